@@ -17,7 +17,7 @@ const target = join(import.meta.dirname, '../client/public/models')
 
 type Points = readonly (readonly [x: number, y: number])[]
 
-/** Seen from its right side, in metres; the front is at the right. */
+/** A car seen from its right side, in metres. Its front points to the right. */
 interface Car {
   readonly paint: string
   readonly trim: string
@@ -27,7 +27,7 @@ interface Car {
   readonly cabinWidth: number
   readonly roof: { readonly from: number; readonly to: number; readonly y: number }
   readonly wheels: readonly { readonly x: number; readonly radius: number; readonly width: number }[]
-  /** Length, height, width, and its middle. */
+  /** Length, height and width of the part, and the place of its middle. */
   readonly extras: readonly {
     readonly size: readonly [number, number, number]
     readonly at: readonly [number, number, number]
@@ -113,7 +113,7 @@ const CARS: Readonly<Record<string, Car>> = {
       { size: [0.06, 0.1, 1.6], at: [-2.15, 0.7, 0], color: BRAKE },
     ],
   },
-  // Upright and square, with a roof to its very end.
+  // Upright and square, with a roof that reaches to the rear.
   fennec: {
     paint: '#d99000',
     trim: '#1d1d26',
@@ -152,7 +152,7 @@ const CARS: Readonly<Record<string, Car>> = {
   },
 }
 
-/** A slice of this outline, with its middle at the car's. */
+/** The outline as a solid of this width, centred on the car. */
 function slab(outline: Points, width: number, edge: number): BufferGeometry {
   const shape = new Shape()
   outline.forEach(([x, y], index) => (index === 0 ? shape.moveTo(x, y) : shape.lineTo(x, y)))
@@ -193,7 +193,7 @@ function build(car: Car): Group {
   return model
 }
 
-/** The exporter reads its own blobs as browsers do. */
+/** The exporter reads its own blobs with the browser's FileReader, which Node lacks. */
 class BlobReader {
   result: ArrayBuffer | undefined
   onloadend = () => {}

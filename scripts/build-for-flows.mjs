@@ -1,6 +1,6 @@
 import { buildClient } from './build.mjs'
 
-/** Flows show the client as it is now, not as it was built last. */
+/** Builds the client before the flows, so that they test the present sources. */
 export default async function buildForFlows() {
   if (!(await buildClient())) throw new Error('The client could not be built')
 }

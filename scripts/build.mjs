@@ -1,4 +1,4 @@
-// Builds the client, and the program around it, when anything that they are made of has changed since the last build.
+// Builds the client and the program if their sources have changed since the last build.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
@@ -8,7 +8,7 @@ import { fileURLToPath } from 'node:url'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 
-/** Every file that starts as a process or thread of its own. Built, it starts in a third of the time. */
+/** Every file that starts as a process or thread of its own. Once built, it starts in a third of the time. */
 const programs = [
   'desktop/main',
   'desktop/camera/lag-worker',
@@ -25,7 +25,7 @@ const programs = [
 ]
 export const builtProgram = (name) => join(root, 'dist', 'program', `${name}.js`)
 
-/** The same for the same sources on every system. */
+/** A hash of the sources, the same on every system. */
 function stampOf(sources) {
   const files = sources.flatMap((name) => {
     const source = join(root, name)
@@ -41,7 +41,7 @@ function stampOf(sources) {
   return createHash('sha256').update(lines.toSorted().join('\n')).digest('hex')
 }
 
-/** Whoever held up others for longer has been broken off, and its number may be another program's by now. */
+/** A build that takes longer has been broken off, and another process may have its number by then. */
 const LONGEST_BUILD_MS = 300_000
 
 function isBuilding(turnFile) {
@@ -64,7 +64,7 @@ function takeTurn(turnFile) {
   }
 }
 
-/** Two builds at once would write over each other's files, while pages of one of them are being loaded. */
+/** Lets one build wait for another. Two at once would overwrite each other's files. */
 async function inTurn(name, build) {
   const turnFile = join(root, 'dist', `${name}.building`)
   mkdirSync(dirname(turnFile), { recursive: true })
@@ -76,7 +76,7 @@ async function inTurn(name, build) {
   }
 }
 
-/** Runs a build unless its result in `dist` is younger than all of its sources. Answers whether the result is good. */
+/** Builds unless the result in `dist` fits its sources already. Returns whether the result is good. */
 async function keepBuilt(name, sources, build, always) {
   const stampFile = join(root, 'dist', name, '.built-from')
   const wantedStamp = () => stampOf([...sources, 'package.json', 'package-lock.json'])
@@ -92,7 +92,7 @@ async function keepBuilt(name, sources, build, always) {
   })
 }
 
-/** The pages of a Kestova that runs meanwhile go on loading their parts from the build that they began with. */
+/** How long files of earlier builds are kept: a running Kestova still loads parts of its pages from them. */
 const KEPT_MS = 24 * 3_600_000
 
 function runVite() {
@@ -111,7 +111,7 @@ function runVite() {
   return true
 }
 
-/** Built code finds the files beside its sources as if it still lay there, wherever the whole of it is moved. */
+/** Lets built code find the files beside its sources, even after the whole project has been moved. */
 const ownPlaces = {
   name: 'own-places',
   transform: {
@@ -128,7 +128,7 @@ const ownPlaces = {
 
 const bundleFolder = join(root, 'dist', 'program')
 
-/** What `ownPlaces` calls, at the head of each file. */
+/** The variables that `ownPlaces` uses, for the top of each file. */
 function placesOf({ fileName }) {
   const toRoot = relative(dirname(join(bundleFolder, fileName)), root).replaceAll('\\', '/')
   return [
@@ -145,7 +145,8 @@ async function bundlePrograms() {
       cwd: root,
       platform: 'node',
       input: Object.fromEntries(programs.map((name) => [name, `${name}.ts`])),
-      // Packages stay where they are, for the sake of native ones; zod is many small modules that everything uses.
+      // Packages aren't bundled, because native ones can't be. Only zod is: it has many small modules that all programs
+      // load.
       external: (id) => /^[\w@][^:]*$/.test(id) && id !== 'zod' && !programs.includes(id.replace(/\.ts$/, '')),
       plugins: [ownPlaces],
       output: { dir: bundleFolder, cleanDir: true, chunkFileNames: 'shared/[name]-[hash].js', banner: placesOf },

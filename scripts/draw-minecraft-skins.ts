@@ -1,4 +1,4 @@
-// Draws the two figures that stand for Minecraft players without a skin of their own: `npx tsx scripts/draw-minecraft-skins.ts`
+// Draws the two default skins of Minecraft players: `npx tsx scripts/draw-minecraft-skins.ts`
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { iconToPng } from '../desktop/capture/games/icon-picture.ts'
@@ -6,7 +6,7 @@ import { iconToPng } from '../desktop/capture/games/icon-picture.ts'
 const target = join(import.meta.dirname, '../client/features/profile/widgets/platforms/minecraft')
 const SIDE = 64
 
-/** Rows of colours from the top down, and what stands on the front instead. A dot stays empty. */
+/** Rows of colours from top to bottom, and other rows for the front. A dot leaves a pixel empty. */
 interface Part {
   readonly rows: string
   readonly front?: readonly string[]
@@ -129,7 +129,9 @@ const LOOKS: readonly Look[] = [
 function draw({ armWidth, colors, ...look }: Look): Buffer {
   const pixels = Buffer.alloc(SIDE * SIDE * 4)
 
-  /** Cloth and hair are never of one colour alone; `light` tells the sides apart. */
+  /**
+   * Varies the colours a little, as cloth and hair are never of one colour. `light` makes each side brighter or darker.
+   */
   function paint(x: number, y: number, sign: string | undefined, light: number) {
     const color = colors[sign ?? '.']
     if (color === undefined) return

@@ -1,4 +1,4 @@
-// Draws the film on which templates are shown: one lap of a kart race, so that it goes round without a seam.
+// Draws the sample film for templates: one lap of a kart race, which ends where it begins, so that it can loop.
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
@@ -16,10 +16,10 @@ const FILMS = [
   { name: 'clip-preview-mobile', width: 540, height: 960 },
 ]
 const BITS_PER_SECOND = 600_000
-/** The picture that stands for the film. */
+/** The second of the film that is used as its preview picture. */
 const POSTER_SEC = 1
 
-/** Runs in the page. Answers a function that draws one frame as a picture. */
+/** Runs in the page. Returns a function that draws one frame as a picture. */
 async function buildRace({ width, height, frames }) {
   const three = await import('/three.module.js')
   const { Vector3, Group, Mesh, Color } = three
@@ -44,13 +44,13 @@ async function buildRace({ width, height, frames }) {
   }
   const box = (parent, size, color, place, turn) => add(parent, new three.BoxGeometry(...size), color, place, turn)
 
-  // The lap. Everything else keeps clear of it.
+  // The course of the track. Everything else is placed beside it.
   const corners = [[0, 0, 38], [26, 2, 33], [36, 3.5, 11], [29, 1.5, -6], [31, 0, -26], [9, 2, -38], [-15, 4, -29], [-23, 2, -9], [-37, 0, 3], [-28, 0, 28]] // prettier-ignore
   const rail = corners.map((corner) => new Vector3(...corner))
   const lap = new three.CatmullRomCurve3(rail, true, 'centripetal')
   const points = lap.getSpacedPoints(400)
   const up = new Vector3(0, 1, 0)
-  /** As a share of the lap. */
+  /** One metre, as a share of the lap. */
   const metre = 1 / lap.getLength()
   const sideAt = (share) => lap.getTangentAt(share).cross(up).normalize()
   const onLap = (share, side = 0, lift = 0) => {

@@ -1,4 +1,4 @@
-// What the site's first page shows of Kestova: scenes of the running program, each cut to what matters.
+// Takes the pictures for the site's first page: scenes of the running program, each cut to its important part.
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -12,13 +12,13 @@ const TARGET = join(PROJECT, 'client', 'assets', 'home')
 const SITE = 'http://kestova.localhost'
 const SETTLE_MS = 3000
 const REST_MS = 800
-/** Half way through its time on the screen. */
+/** Half of the time for which a banner is shown. */
 export const BANNER_MS = 1500
 const CARD = 16 / 10
 const TILE = 112 / 72
-/** A clip's picture. */
+/** The shape of a clip's picture. */
 const FILM = 16 / 9
-/** So many pictures of a strip are there when it can be shown. */
+/** A film strip shows this many pictures. */
 const STRIP_TILES = 5
 const [CARD_PX, TILE_PX] = [800, 336]
 
@@ -26,7 +26,7 @@ const HOUR_MS = 3_600_000
 const STREAM_SEC = 5 * 3600
 const STREAM_ID = 'friday'
 
-/** A picture that stands still, as a film of that length. */
+/** Makes a film of this length from one picture. */
 function makeFilm(picture: string, path: string, seconds: number, framesPerSecond: number) {
   const scaled = 'scale=1280:720:force_original_aspect_ratio=increase,crop=1280:720,format=yuv420p'
   const input = ['-loop', '1', '-framerate', `${framesPerSecond}`, '-i', join(PICTURES, `${picture}.webp`)]
@@ -40,7 +40,7 @@ const CLIPS = [
 ]
 const clipName = (place: number) => `kestova-clip-17000000${place}0000.mp4`
 
-/** Two clips and the recording of a long stream, as a player's machine has them. */
+/** Gives the player two clips and the recording of a long stream. */
 export function layRecordings(home: string) {
   const clips = clipsFolderIn(home)
   const userData = join(home, 'user-data')
@@ -122,27 +122,27 @@ interface Region {
 
 const region = (x: number, y: number, width: number, ratio: number): Region => ({ x, y, width, height: width / ratio })
 
-/** Asked in the page: is nothing in the window still on its way? */
+/** Runs in the page: whether everything that is visible has loaded. */
 const IS_THERE = `![...document.querySelectorAll('.skeleton, img')].some((element) => {
   const { top, bottom, width } = element.getBoundingClientRect()
   return !element.complete && width > 0 && bottom > 0 && top < innerHeight
 })`
 
-/** Until everything in the window has come, and has taken its place. */
+/** Waits until everything that is visible has loaded and stopped moving. */
 export async function settle(page: Page, restMs = SETTLE_MS) {
   await page.waitForTimeout(restMs)
   await until(async () => (await page.evaluate<boolean>(IS_THERE)) || undefined, 'all pictures of the page')
   await page.waitForTimeout(REST_MS)
 }
 
-/** Where an element lies, whatever stands above it that day. */
+/** Where an element is on the page. */
 async function placeOf(element: Locator): Promise<Region> {
   const place = await element.boundingBox()
   if (!place) throw new Error(`${element} is not on the page`)
   return place
 }
 
-/** Takes the scenes with these names, or all. */
+/** Takes the scenes with these names, or all of them. */
 export async function takeHomePictures({ page, serviceUrl }: Kestova, wanted: readonly string[] = []) {
   mkdirSync(TARGET, { recursive: true })
   const browser = await chromium.launch({ executablePath: process.env['CHROMIUM'] ?? '/usr/bin/chromium' })

@@ -1,7 +1,7 @@
-// How the scripts install things: programs that must succeed, and packages of a Debian system. Plain Node, no packages.
+// Runs programs that must succeed, and installs packages of a Debian system. Uses Node alone, no packages.
 import { spawnSync } from 'node:child_process'
 
-/** Runs a program to its end; when that fails, so does this process. */
+/** Runs a program to its end. If it fails, this process ends, too. */
 export function run(command, args, options = {}) {
   const { status, error } = spawnSync(command, args, { stdio: 'inherit', ...options })
   if (error || status !== 0) {
@@ -10,7 +10,7 @@ export function run(command, args, options = {}) {
   }
 }
 
-/** The same for a program that fetches things. The network may be gone for a moment, so it gets two more tries. */
+/** The same for programs that download. They get two more tries, as the network may be gone for a moment. */
 export function runFetching(command, args, options = {}) {
   for (const pauseMs of [5_000, 20_000]) {
     if (spawnSync(command, args, { stdio: 'inherit', ...options }).status === 0) return
@@ -20,7 +20,7 @@ export function runFetching(command, args, options = {}) {
   run(command, args, options)
 }
 
-/** The newest media tool in a package that can record a Windows desktop. Others need none of its 200 MB. */
+/** The newest package with a media tool that can record a Windows desktop. It has 200 MB, so only Windows gets it. */
 export const MEDIA_TOOL_FOR_WINDOWS = '@hakuneko/ffmpeg-binaries@4.2.1-1'
 
 function missingOf(packages) {

@@ -5,7 +5,7 @@ import type { Plugin } from 'vite'
 interface Description {
   name: string
   version: string
-  /** Old packages have forms of their own, but bring its text. */
+  /** Old packages give an object here. Their licence is known from its text, which they contain. */
   license?: unknown
   dependencies?: Record<string, string>
   optionalDependencies?: Record<string, string>
@@ -19,18 +19,18 @@ interface Notice {
 interface Correction {
   of: RegExp
   licence?: string
-  /** Where the source is found, which the GNU licences ask for. */
+  /** Where to find the source code, which the GNU licences require. */
   source?: string
-  /** A folder with a licence of its own. */
+  /** A folder inside the package that contains other people's work, with its own licence. */
   carried?: string
 }
 
 const root = join(import.meta.dirname, '..')
 
-/** Players get these too: the first lies in the client's styles, the second is fetched on Windows. */
+/** Players also get these: the first is part of the client's styles, the second is installed on Windows. */
 const ALSO_GIVEN = ['tailwindcss', '@hakuneko/ffmpeg-binaries']
 
-/** What packages carry of others, and say nothing of or something wrong. */
+/** For packages whose description of their licence is wrong, or leaves out work that they contain. */
 const CORRECTIONS: readonly Correction[] = [
   { of: /^@hakuneko\//, licence: 'GPL-3.0-or-later', source: 'https://ffmpeg.org/download.html' },
   { of: /^uiohook-napi$/, licence: 'MIT AND LGPL-3.0-or-later', source: 'https://github.com/kwhat/libuiohook' },
@@ -43,7 +43,7 @@ const readText = (...path: string[]) =>
     .trim()
 const describe = (folder: string) => JSON.parse(readText(folder, 'package.json')) as Description
 
-/** For packages that only name their licence. */
+/** Licence texts for packages that only name their licence. */
 const usualTexts = readdirSync(join(import.meta.dirname, 'licences')).map((file) => ({
   name: basename(file, '.txt'),
   text: readText(import.meta.dirname, 'licences', file),
@@ -61,7 +61,7 @@ function noticeOf(folder: string): Notice {
   const licence = correction?.licence ?? (typeof license === 'string' ? license : '')
   const source = correction?.source && `source: ${correction.source}`
   const own = [folder, ...(correction?.carried ? [join(folder, correction.carried)] : [])].flatMap(textsIn)
-  // What is under a GNU licence brings its text nowhere. The lesser one's name holds that of the other, which it needs.
+  // Packages under a GNU licence don't contain its text. "LGPL" also matches "GPL", whose text it needs, too.
   const usual = usualTexts.filter((each) => licence.includes(each.name) && (!own.length || each.name.includes('GPL')))
   return {
     title: [`${name} ${version}`, licence, source].filter(Boolean).join(', '),
@@ -69,7 +69,7 @@ function noticeOf(folder: string): Notice {
   }
 }
 
-/** Where Node finds a package for the one in this folder. */
+/** Where Node finds a package that the package in this folder imports. */
 function findPackage(name: string, folder: string): string | undefined {
   const place = join(folder, 'node_modules', name)
   if (existsSync(place)) return place
@@ -90,14 +90,17 @@ function addNeeded(folders: Set<string>, names: readonly string[], asker: string
   }
 }
 
-/** For all that players get: of the packages in the client's bundle no others, of the rest also those that they need. */
+/**
+ * The licences of all that players get: the packages in the client's bundle, and those of the host with all that they
+ * need.
+ */
 export function noticesFor(bundled: Iterable<string> = []): Notice[] {
   const folders = new Set(bundled)
   addNeeded(folders, [...needsOf(root), ...ALSO_GIVEN], root)
   return [...folders].map(noticeOf).toSorted((one, other) => (one.title < other.title ? -1 : 1))
 }
 
-/** Each text once, below all that it holds for. */
+/** Each licence text once, below the names of all packages that it applies to. */
 function asPage(notices: readonly Notice[]) {
   const titles = new Map<string, Set<string>>()
   for (const { title, texts } of notices)
@@ -106,13 +109,13 @@ function asPage(notices: readonly Notice[]) {
   return ['Kestova comes with the work of others, on these terms.', ...parts].join(`\n\n${'-'.repeat(80)}\n\n`)
 }
 
-/** The folder of the package that a file is part of, also where all packages are linked from elsewhere. */
+/** The folder of the package that contains this file, even if the packages are linked from another place. */
 function packageOf(file: string) {
   const place = /node_modules[\\/](.*[\\/]node_modules[\\/])?(@[^\\/]+[\\/])?[^\\/]+/.exec(file)?.[0]
   return place && join(root, place)
 }
 
-/** Lays `licences.txt` beside the client, with the terms of all that it and the host bring of others. */
+/** Writes `licences.txt` beside the built client, with the licences of everything that client and host use. */
 export function licences(): Plugin {
   return {
     name: 'licences',

@@ -1,4 +1,4 @@
-// Installs the packages that the program is made with, when others are there or none. Plain Node, no packages.
+// Installs the packages that package-lock.json names, unless they are installed already. Uses Node alone, no packages.
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -13,18 +13,21 @@ const wantedLock = () =>
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex')
 
-/** From then on a start takes the packages in this folder for those that the program is made with. */
+/**
+ * Notes that the packages in this folder are those that package-lock.json names, so that a start doesn't install them.
+ */
 export const notePackages = (folder) => writeFileSync(installedLock(folder), wantedLock())
 
 export function installPackages() {
   const file = installedLock(root)
   if (existsSync(file) && readFileSync(file, 'utf8') === wantedLock()) return
   console.log('Installing packages')
-  // What is there is only brought up to date: a Kestova that runs may still need it.
+  // `npm ci` would delete all packages first, which a running Kestova may still need. So it only installs from scratch.
   const how = existsSync(dirname(file)) ? ['install', '--no-save'] : ['ci']
-  // The sound models run on the processor; what drives graphics cards would be a download of its own.
+  // The sound models run on the processor. This skips the download of the libraries for graphics cards.
   const env = { ...trustingSystem(), ONNXRUNTIME_NODE_INSTALL: 'skip' }
-  // Native packages without a ready build for this machine are compiled; Node's own headers may lie beside it.
+  // Native packages without a ready build are compiled. If Node's headers are on this machine, they needn't be
+  // downloaded.
   const nodeFolder = join(dirname(process.execPath), '..')
   if (existsSync(join(nodeFolder, 'include', 'node', 'node.h'))) env.npm_config_nodedir ??= nodeFolder
   const isWindows = process.platform === 'win32'

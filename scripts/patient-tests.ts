@@ -1,9 +1,11 @@
 import { vi } from 'vitest'
 
-/** A condition that must come true gets more than vitest's one second: on a busy machine a correct program is slow. */
+/** How long `waitFor` and `waitUntil` wait. Vitest's one second is too short on a busy machine. */
 const PATIENCE_MS = 30_000
 
-/** A fake clock would move on with each look at the condition, and what is due too late would pass: it stands still. */
+/**
+ * Each check would move a fake clock on, and so let something late pass. An interval of 0 keeps the clock where it is.
+ */
 const patiently = (options: Parameters<typeof vi.waitFor>[1] = {}) => ({
   timeout: PATIENCE_MS,
   ...(typeof options === 'number' ? { timeout: options } : options),

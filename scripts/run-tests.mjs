@@ -1,4 +1,4 @@
-// Runs tests, gives some of them a second try, and tells in its last lines what needed one and what failed.
+// Runs tests, some of them a second time if they fail, and ends with a list of what failed and what needed two tries.
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -6,9 +6,9 @@ import { bin, step } from './check.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const reporter = join(root, 'scripts', 'test-report.mjs')
-/** Programs that share a busy machine are late now and then; a fault fails every time. */
+/** These tests start whole programs, which may be late on a busy machine. A real fault fails both times. */
 const triedAgain = new Set(['service', 'machine', 'flows', 'windows'])
-/** When more files fail, it isn't the machine. */
+/** If more files fail than this, the cause is not a busy machine, so none is run again. */
 const MOST_TRIED_AGAIN = 10
 
 async function runOnce(name, args) {
@@ -27,8 +27,8 @@ const failuresOf = (files) =>
   files.flatMap(({ path, failures }) => failures.map((failure) => `${relative(root, path)}: ${failure}`))
 
 /**
- * Whole files are run again, so that a flow begins with a fresh program. Tests that somebody has `chosen`, by arguments
- * for the test runner, get one try.
+ * Runs whole files again, so that each flow begins with a fresh program. Tests that were `chosen` by arguments for the
+ * test runner get one try.
  */
 export async function runTests(name, { options = [], chosen = [] } = {}) {
   const first = await runOnce(name, [...options, ...chosen])
@@ -46,7 +46,7 @@ export async function runTests(name, { options = [], chosen = [] } = {}) {
   }
 }
 
-/** Ends this process. */
+/** Prints what failed and what needed two tries, then ends this process. */
 export function conclude(runs, brokenSteps = []) {
   const late = runs.flatMap((run) => run.late)
   const failures = [...brokenSteps, ...runs.flatMap((run) => run.failures)]

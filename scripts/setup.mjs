@@ -3,7 +3,9 @@ import { spawnSync } from 'node:child_process'
 import { installSystemPackages } from './install.mjs'
 import { installPackages } from './packages.mjs'
 
-/** What the program and its tests use of a Debian system: browser, media tool, a screen for tests, input, compilers. */
+/**
+ * The packages that the program and its tests need on Debian: browser, media tool, virtual screen, input and compilers.
+ */
 const systemPackages = [
   'chromium',
   'ffmpeg',

@@ -28,7 +28,7 @@ const { values } = parseArgs({
 
 function makeKey(path) {
   const { privateKey } = generateKeyPairSync('ed25519')
-  // Never over an older key: programs in players' hands trust that one alone.
+  // Fails if the file exists: programs already installed trust that key alone, so it must not be overwritten.
   writeFileSync(path, privateKey.export({ format: 'pem', type: 'pkcs8' }), { flag: 'wx', mode: 0o600 })
   console.log(createPublicKey(privateKey).export({ format: 'der', type: 'spki' }).toString('base64'))
 }
@@ -45,7 +45,7 @@ function signRelease({ key, version, file, feed, platform }) {
   const signature = sign(null, signedText(signed), createPrivateKey(readFileSync(key))).toString('base64')
   mkdirSync(feed, { recursive: true })
   copyFileSync(file, join(feed, signed.file))
-  // Last, so that the feed never offers a file that is not there yet.
+  // Written last, so that the feed never offers a file that isn't there yet.
   writeFileSync(join(feed, feedFileOf(platform)), `${JSON.stringify({ ...signed, signature }, null, 2)}\n`)
   console.log(`${signed.file} is offered as version ${version} for ${platform}`)
 }

@@ -15,13 +15,13 @@ import { trustingSystem } from './system-certificates.mjs'
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const USUAL_PORT = 4870
 const LOCAL_TWITCH = 'https://127.0.0.1:4871'
-/** The service makes it at its first start. */
+/** Created by the service at its first start. */
 const twitchCertificate = join(root, '.cache', 'twitch', 'certificate.pem')
-/** The service keeps a secret there that only its user can read, and proves itself by it. */
+/** The service keeps a secret here that only its user can read, and uses it to prove that it is the service. */
 const runningService = join(process.env.KESTOVA_SERVICE_DATA ?? join(root, '.cache', 'service'), 'running')
-/** One Ctrl+C arrives twice, from the terminal and from npm. Another one after this time means now. */
+/** One Ctrl+C arrives twice, from the terminal and from npm. One that comes later than this is a second one. */
 const SAME_WISH_MS = 1000
-/** How long a restart waits for the start that asked for it. */
+/** How long a restart waits for the earlier start to end. */
 const PREDECESSOR_MS = 10_000
 /** How long the program at the service's port may take to prove itself. */
 const PROOF_MS = 3000
@@ -29,7 +29,10 @@ const startedAt = performance.now()
 const children = []
 let endingSince
 
-/** A program of ours. It hears of our end, however sudden, by its channel closing. */
+/**
+ * Starts one of our programs. It ends when its channel to this process closes, which also happens if this process
+ * crashes.
+ */
 function startProgram(name, { args = [], env = {}, output = 'inherit' } = {}) {
   const child = spawn(process.execPath, [builtProgram(name), ...args], {
     cwd: root,
@@ -43,19 +46,22 @@ function startProgram(name, { args = [], env = {}, output = 'inherit' } = {}) {
 function end(code) {
   if (endingSince !== undefined) return
   endingSince = performance.now()
-  // Over its channel, because Windows has no signal that would leave it time to save a clip.
+  // Asks them to end over their channel. Windows has no signal that would leave them time to save a clip.
   for (const child of children) if (child.connected) child.disconnect()
   const gone = children.map((child) => child.exitCode !== null || child.signalCode !== null || once(child, 'exit'))
   Promise.all(gone).then(() => process.exit(code))
 }
 
-/** Who asks again has waited long enough. */
+/** The first Ctrl+C ends everything in order. A second one, a moment later, kills the programs. */
 function interrupt() {
   if (performance.now() - endingSince > SAME_WISH_MS) for (const child of children) child.kill('SIGKILL')
   end(0)
 }
 
-/** A restart with other rights: the earlier start takes its local service along, so it must have ended. */
+/**
+ * After a restart with administrator rights, waits until the earlier start has ended: its local service ends with it,
+ * and would still answer until then.
+ */
 async function waitForPredecessor() {
   const pid = /^--elevated-relaunch=([1-9]\d*)$/m.exec(process.argv.join('\n'))?.[1]
   if (!pid) return
@@ -63,11 +69,11 @@ async function waitForPredecessor() {
   try {
     while (performance.now() < until && process.kill(Number(pid), 0)) await delay(100)
   } catch {
-    // It has ended.
+    // There is no such process any more.
   }
 }
 
-/** A free port: this one if it can be had; 0 takes any. */
+/** A free port: the wanted one if possible. 0 takes any. */
 async function findPort(wanted) {
   const attempt = createServer()
   const port = await new Promise((found) => {
@@ -78,7 +84,7 @@ async function findPort(wanted) {
   return port
 }
 
-/** Whatever else answers at that port may belong to somebody else on this computer, and would be told passwords. */
+/** Checks that the program at that port is really our service. Another user's program there could collect passwords. */
 async function isOwnService(port) {
   const question = randomUUID()
   try {
@@ -92,7 +98,7 @@ async function isOwnService(port) {
   }
 }
 
-/** The local service: the one that runs already, or a new one, whose address is known before it has started. */
+/** Uses the local service if it is running, otherwise starts it. Its address is known before it has started. */
 async function startLocalService() {
   const wanted = Number(process.env.KESTOVA_SERVICE_PORT ?? USUAL_PORT)
   let port = await findPort(wanted)
@@ -112,7 +118,7 @@ async function startLocalService() {
 }
 
 function startHost(address) {
-  // The local service answers for its neighbours, too; another one's are for its deployment to name.
+  // The local service also plays these other services. For another service, the environment must name them.
   const neighbours = {
     KESTOVA_DESKTOP_DOWNLOAD: `${address}/download`,
     KESTOVA_COMMUNITY_INVITE: `${address}/elsewhere`,
@@ -133,7 +139,7 @@ function startHost(address) {
   })
 }
 
-// Whoever reads this may go: `npm start | head` still starts all of Kestova.
+// Whoever reads the output may end first: `npm start | head` must not end Kestova.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 process.on('SIGINT', interrupt)
 process.on('SIGTERM', interrupt)

@@ -39,7 +39,7 @@ async function greetNewPlayers() {
     execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', picture, ...scaled, target])
   }
 
-  // The greetings of first visits are gone by the time that the pictures are taken.
+  // Lets the greetings of first visits pass before any picture is taken.
   for (const address of [pages.styles, '/explore']) {
     await page.goto(SITE + address)
     await page.waitForTimeout(SETTLE_MS)
@@ -63,7 +63,7 @@ async function greetNewPlayers() {
 
 try {
   await signIn(kestova)
-  await page.evaluate(() => electronAPI.windowControls?.toggleMaximize()) // or every picture asks for it
+  await page.evaluate(() => electronAPI.windowControls?.toggleMaximize()) // or every picture shows the button for it
   await page.setViewportSize({ width: 1280, height: 720 })
   await passFirstVisits(page)
   await openClipsSignedIn(page)

@@ -1,11 +1,11 @@
-// Writes down what a run of the test runner found, for `run-tests.mjs`.
+// Writes the results of a test run into a file for `run-tests.mjs`.
 import { writeFileSync } from 'node:fs'
 import { basename } from 'node:path'
 
 const ended = new Set(['passed', 'failed', 'skipped'])
 const reasonOf = ({ message }) => message.split('\n')[0]
 
-/** Failed tests, and what failed around them: loading the file, or what several tests begin or end with. */
+/** Failed tests, and errors around them: while the file was loaded, or in what runs before and after its tests. */
 function failuresOf(module) {
   const { children } = module
   if (!ended.has(module.state())) return ['it did not end']
@@ -16,7 +16,7 @@ function failuresOf(module) {
   return [...around, ...tests].map(([name, reason]) => (name ? `${name}: ${reason}` : reason))
 }
 
-/** Nobody knows which test has caused it, only which file was running. */
+/** An error outside of any test. Only the file that was running is known, not the test. */
 const outsideTests = (error) =>
   error.VITEST_TEST_PATH ? `${reasonOf(error)} (while ${basename(error.VITEST_TEST_PATH)} ran)` : reasonOf(error)
 

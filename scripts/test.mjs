@@ -1,4 +1,4 @@
-// Everything that must hold before a change lands. The last lines name what failed.
+// Runs everything that must pass before a change is committed. The last lines name what failed.
 import { startChecks, step } from './check.mjs'
 import { conclude, runTests } from './run-tests.mjs'
 

@@ -4,7 +4,7 @@ type Defined<T> = {
   [K in keyof T as undefined extends T[K] ? K : never]?: Exclude<T[K], undefined>
 }
 
-/** The record without its undefined fields, so that what is stored or sent names only what there is. */
+/** The record without its undefined fields, so that these aren't stored or sent. */
 export const defined = <T extends object>(record: T): Defined<T> =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as Defined<T>
 

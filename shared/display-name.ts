@@ -3,7 +3,7 @@ import { isOffensiveName, readSigns } from './offensive-names.ts'
 const MIN_LENGTH = 3
 const MAX_LENGTH = 16
 
-/** Nobody sees them, or they turn the letters around them. An emoji may ask for its colours. */
+/** Characters that are invisible, or change the writing direction. Variation selectors after an emoji are allowed. */
 const HIDDEN =
   /(?!(?<=\p{Extended_Pictographic})\uFE0F)[\p{Cc}\p{Cf}\p{Co}\p{Cs}\p{Default_Ignorable_Code_Point}\u2800]/u
 
@@ -23,7 +23,7 @@ export const RESERVED_NAMES: ReadonlySet<string> = new Set([
 /** No name holds it. */
 export const HOUSE_NAME = 'kestova'
 
-/** What may be read of a word, whatever signs stand around its letters or in their place. */
+/** All ways in which a word could be read, without signs around its letters and with signs in place of letters. */
 export function readingsOf(word: string): readonly string[] {
   const plain = word.normalize('NFKD').toLowerCase() // accents are signs of their own then
   return [plain, readSigns(plain)].map((text) => text.replace(/[^\p{L}\p{N}]/gu, ''))
@@ -32,7 +32,7 @@ export function readingsOf(word: string): readonly string[] {
 const isOfficial = (word: string) =>
   readingsOf(word).some((letters) => OFFICIAL_WORDS.includes(letters) || letters.includes(HOUSE_NAME))
 
-/** Whether a player's tag speaks for the house. The service also knows words that only look official. */
+/** Whether a player's tag pretends to be official. The service also has a list of words that only look official. */
 export const isOfficialTag = (label: string, isOfficialWord = isOfficial) =>
   [label, ...label.split(/\s+/)].some(isOfficialWord)
 

@@ -1,7 +1,7 @@
 /** Records name local media files by a scheme of their own; pages load them from their own origin. */
 export const MEDIA_URL_START = 'kestova-media://media/'
 
-/** The folder of the page server under which the host answers for media files. */
+/** The host serves media files below this path. */
 export const MEDIA_PATH_START = '/media/'
 
 /** What a page puts into `src`: the same file on the page's own origin. Other addresses stay as they are. */

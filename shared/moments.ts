@@ -58,7 +58,7 @@ export const countedLabel = (category: MomentCategory, count: number) =>
 
 const COUNTED_KILLS = new RegExp(String.raw`^${momentKinds.multikill.label} x\d+`)
 
-/** An automatic clip's headline with its last kill, too, of which the game may tell only after the cut. */
+/** Corrects an automatic clip's headline: the game may report the last kill only after the clip was cut. */
 export function wholeHeadline(headline: string, moments: readonly Omit<ScoringMoment, 'atSec'>[]): string {
   const counts = moments.flatMap(({ context }) => context?.['multikillCount'] ?? []).map(Number)
   if (counts.length === 0) return headline

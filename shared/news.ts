@@ -1,8 +1,8 @@
 export type Listen<News> = (listener: (news: News) => void) => () => void
 
 /**
- * Tells everybody who listens, in the order in which they came. With `onFailure`, a listener that throws keeps nothing
- * from the others.
+ * A list of listeners. `tell` calls all of them, in the order in which they were added. With `onFailure`, one that
+ * throws doesn't keep the others from being called.
  */
 export function createNews<News = void>(
   onFailure?: (error: unknown) => void,

@@ -1,4 +1,4 @@
-/** Written thirteen letters further on, so that nobody has to read them. */
+/** In ROT13, so that nobody has to read them. */
 const BLOCKED_NAMES = 'snt pbba puvax fcvp xvxr qlxr tbbx jbc'
 const BLOCKED_PARTS =
   'avttre avttn snttbg genaal ergneq jrgonpx entunrq gbjryurnq uvgyre fvrturvy juvgrcbjre xhxyhkxyna ubybubnk ' +

@@ -1,4 +1,4 @@
-/** Whoever asks for a task that runs already gets its result. */
+/** Runs one task at a time for each key. Asking for a task that is already running returns its result. */
 export interface SharedTasks<T> {
   has(key: string): boolean
   share(key: string, task: () => Promise<T>): Promise<T>

@@ -1,9 +1,9 @@
-/** One line for all that is asked: each work begins once the one before it has ended, however that ended. */
+/** A queue: each task begins when the one before it has ended, also if that has failed. */
 export function createQueue() {
   let last: Promise<unknown> = Promise.resolve()
   return <Answer>(work: () => Promise<Answer> | Answer): Promise<Answer> => {
     const turn = last.then(work)
-    last = turn.catch(() => {}) // whoever asked hears of it
+    last = turn.catch(() => {}) // the caller gets the error
     return turn
   }
 }
@@ -18,9 +18,12 @@ export function oneAtATime<Answer>(run: () => Promise<Answer>, inTurn = createQu
     }))
 }
 
-/** A line for each thing: work on the same one runs in the order in which it was asked for. */
+/** A queue for each key: tasks with the same key run one after another, others at the same time. */
 export interface Turns {
-  /** Runs the work once all before it under this key has ended, however that ended. It must not wait for another turn. */
+  /**
+   * Runs the task after all earlier ones with the same key, also if those have failed. It must not wait for another
+   * turn itself, as the two might wait for each other for ever.
+   */
   take<T>(key: string, work: () => Promise<T> | T): Promise<T>
 }
 
@@ -31,7 +34,7 @@ export function createTurns(): Turns {
     take(key, work) {
       const turn = (last.get(key) ?? Promise.resolve()).then(work)
       const ended: Promise<unknown> = turn
-        .catch(() => {}) // whoever has the turn hears of it
+        .catch(() => {}) // that task's caller gets the error
         .then(() => last.get(key) === ended && last.delete(key))
       last.set(key, ended)
       return turn

@@ -11,13 +11,13 @@ import { type Kestova, startKestova } from './kestova.ts'
 import { measurePlay } from './measure-play.ts'
 import { measureWindow } from './measure-window.ts'
 
-/** Prints the figures that the program holds itself to, beside what they should be. */
+/** Prints how fast and how large the program is, beside the figures that it should keep to. */
 const rows: { figure: string; measured: string; hold: string }[] = []
 const note = (figure: string, measured: string, hold: string) => rows.push({ figure, measured, hold })
 const ms = (value: number) => `${value < 10 ? value.toFixed(2) : Math.round(value)} ms`
 const kB = (bytes: number) => `${(bytes / 1000).toFixed(1)} kB`
 
-/** From the command to the first screen, as a player types it; the second of two starts counts. */
+/** The time from the command to the first screen. Measures the second of two starts. */
 async function measureStart() {
   const home = mkdtempSync(join(tmpdir(), 'kestova-bench-'))
   const environment = { ...process.env, HOME: home, XDG_CONFIG_HOME: home, KESTOVA_SERVICE_PORT: '0' }
@@ -39,7 +39,7 @@ async function measureStart() {
   return taken
 }
 
-/** The median and the slowest of most of many small requests. */
+/** The median and the slowest time of many small requests, leaving out the slowest few. */
 async function measureBridge(kestova: Kestova) {
   const times = await kestova.page.evaluate(async () => {
     const measured: number[] = []
@@ -53,10 +53,10 @@ async function measureBridge(kestova: Kestova) {
   return { median: times[250] ?? 0, most: times[475] ?? 0 }
 }
 
-/** What the page fetches until its first screen stands, compressed: its scripts, and the texts of one language. */
+/** How much the page loads, compressed, before its first screen is complete: scripts, and the texts of one language. */
 async function measureFirstLoad({ page }: Kestova) {
   await page.reload({ waitUntil: 'commit' })
-  // Asked in one breath: a moment later the cards of the first posts have come too, the more the slower the machine.
+  // Waits and measures in one step. A moment later the cards of the first posts have loaded, too, and would count.
   const loaded = await page.waitForFunction(
     () =>
       document.querySelector('main') &&

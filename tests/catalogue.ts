@@ -8,7 +8,7 @@ type Texts = string | { [name: string]: Texts }
 
 export interface Message {
   text: string
-  /** The file that holds it, as in `first/labels` or `pages.captures`. */
+  /** The name of the file with this text, such as `first/labels` or `pages.captures`. */
   section: string
 }
 

@@ -5,7 +5,7 @@ import type { Readable } from 'node:stream'
 
 const SCREEN = '1600x900x24'
 
-/** Linux ends the program when this process is gone, however it went. */
+/** Starts a program that Linux ends with this process, even if this process is killed. */
 export function startBound(program: string, args: readonly string[], options: SpawnOptions): ChildProcess {
   const bound = existsSync('/usr/bin/setpriv') ? ['setpriv', '--pdeathsig', 'KILL', program] : [program]
   const [command = program, ...before] = bound
@@ -13,8 +13,8 @@ export function startBound(program: string, args: readonly string[], options: Sp
 }
 
 /**
- * A screen that nobody sees, with a window manager, for tests on a machine without a display. Names the display in
- * this process's environment and returns the operation that takes all of it away. A display that is there is used.
+ * A virtual screen with a window manager, for tests on a machine without a display. Sets DISPLAY in this process's
+ * environment, and returns the function that ends it all. Uses an existing display if there is one.
  */
 export async function ensureDisplay(): Promise<() => void> {
   if (process.env['DISPLAY'] || process.platform !== 'linux') return () => {}

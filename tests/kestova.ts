@@ -17,39 +17,39 @@ declare global {
   var electronAPI: ElectronApi
 }
 
-/** The whole program: its service, its host and its main window, on free ports and in folders of its own. */
+/** The whole program: local service, host and main window, on free ports and in folders of its own. */
 export interface Kestova {
-  /** The page in the main window; after `restart` the new one. */
+  /** The page in the main window. After `restart`, this is the new one. */
   readonly page: Page
   readonly serviceUrl: string
-  /** The user's home: clips, pictures and settings of this run lie below. */
+  /** The player's home folder, with the clips, pictures and settings of this run. */
   readonly home: string
   readonly clipsFolder: string
   readonly userData: string
   readonly log: readonly string[]
-  /** Open windows, questions and notices, and addresses handed to the system's browser. */
+  /** Open windows, questions and notices, and addresses that were handed to the system's browser. */
   view(): Promise<TestView>
-  /** Waits until the host shows what the test looks for. */
+  /** Waits until `find` returns something. */
   seen<T>(find: (view: TestView) => T | undefined): Promise<T>
   answer(dialogId: string, answer: number | readonly string[]): Promise<void>
-  /** Presses one of the system's notices. */
+  /** Clicks a notice of the system. */
   pressNotice(id: string): Promise<void>
-  /** Chooses from the menu of the tray's icon. */
+  /** Chooses an entry of the tray icon's menu. */
   pressTray(label: string): Promise<void>
-  /** Tells the local service something, such as `disturb` or `notify`. */
+  /** Calls a test route of the local service, such as `disturb` or `notify`. */
   control(path: string, body?: object): Promise<unknown>
-  /** Starts the program a second time, as a link does; answers its exit code. */
+  /** Starts the program a second time, as a link does, and returns the exit code. */
   startAgain(...startArguments: string[]): Promise<number>
-  /** Ends the host as a crash would, or politely, and starts it again with the same folders. */
+  /** Ends the host, with `kill` as a crash would, and starts it again with the same folders. */
   restart(options?: { kill?: boolean; meanwhile?: () => Promise<unknown> }): Promise<void>
   stop(): Promise<void>
 }
 
 export interface KestovaOptions {
-  /** Runs before the first start, to lay files into the user's home. */
+  /** Runs before the first start, to put files into the player's home folder. */
   prepare?: (home: string) => Promise<void> | void
   environment?: Record<string, string>
-  /** Greets the player as a fresh installation does, over every page. */
+  /** Shows the greetings of a fresh installation, which cover every page. */
   firstLaunch?: boolean
   service?: ServiceOptions
 }
@@ -70,10 +70,10 @@ export async function until<T>(
 
 export const clipsFolderIn = (home: string) => join(home, 'Videos', 'Kestova', 'Clips')
 
-/** Where the program's browser says at which port tests find it. */
+/** The file in which the program's browser writes the port for tests. */
 const portFileIn = (userData: string) => join(userData, 'browser', 'DevToolsActivePort')
 
-/** The page in the main window of the program that has this folder. */
+/** Connects to the program with this folder, and returns the page in its main window. */
 export async function openMainPage(userData: string): Promise<Page> {
   const portFile = portFileIn(userData)
   const port = await until(
@@ -128,7 +128,7 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
     const child = spawn(process.execPath, ['--import', 'tsx', 'desktop/main.ts', ...startArguments], {
       cwd: PROJECT,
       env: environment,
-      stdio: ['ignore', 'pipe', 'pipe', 'ipc'], // it ends when its channel to this test does
+      stdio: ['ignore', 'pipe', 'pipe', 'ipc'], // the host ends when this channel closes
     })
     for (const output of [child.stdout, child.stderr])
       output?.on('data', (data: Buffer) => log.push(...data.toString().split('\n').filter(Boolean)))
@@ -151,7 +151,7 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
   }
 
   async function end(signal: NodeJS.Signals) {
-    // A host that has ended by itself, as after an update, must not be waited for.
+    // After an update, for example, the host has ended by itself, and would never report another end.
     if (host.exitCode === null && host.signalCode === null) {
       const gone = once(host, 'exit')
       host.kill(signal)

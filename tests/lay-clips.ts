@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { type ClipRecipe, makeClip } from '../desktop/media/test/clips.ts'
 import { clipsFolderIn } from './kestova.ts'
 
-/** Gives the player clips from before the first start, by the names of their files. */
+/** Puts clips into the player's folder before the first start, named as given. */
 export function layClips(home: string, clips: Readonly<Record<string, ClipRecipe>>) {
   const folder = clipsFolderIn(home)
   mkdirSync(folder, { recursive: true })

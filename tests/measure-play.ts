@@ -24,13 +24,16 @@ const threadsOf = (pid: string) => {
   }
 }
 
-/** What the kernel tells of a process after its name: its state, its parent and so on. */
+/** The fields of a process's `stat` file after its name: state, parent and so on. */
 function statOf(pid: string) {
   const stat = readKernel(`${pid}/stat`)
   return stat.slice(stat.lastIndexOf(')') + 2).split(' ')
 }
 
-/** All programs that work in this folder. Most of the browser's hide their surroundings, so their parents tell. */
+/**
+ * All processes of the program with this folder. Most of the browser's hide their environment, so they are found by
+ * their parents.
+ */
 function programsIn(userData: string) {
   const pids = readdirSync('/proc').filter((name) => /^\d+$/.test(name))
   const parents = new Map(pids.map((pid) => [pid, statOf(pid)[1]]))
@@ -39,12 +42,12 @@ function programsIn(userData: string) {
   return pids.filter(isOurs)
 }
 
-/** Their processor time so far, and how often each of their threads has woken up. */
+/** Their processor time so far, and how often each of their threads has been woken. */
 function usedBy(userData: string) {
   let cpuMs = 0
   const wakeUps = new Map<string, number>()
   for (const pid of programsIn(userData)) {
-    // In the program and in the kernel for it, then the same of children that have ended.
+    // Time in the program and in the kernel, then the same for child processes that have ended.
     for (const ticks of statOf(pid).slice(11, 15)) cpuMs += Number(ticks) * KERNEL_TICK_MS
     for (const thread of threadsOf(pid)) {
       const status = readKernel(`${pid}/task/${thread}/status`)
@@ -54,7 +57,7 @@ function usedBy(userData: string) {
   return { cpuMs, wakeUps }
 }
 
-/** What the whole program takes beside the sample game, armed at 720p30, with the feed open behind it. */
+/** Measures what the whole program uses while it records the sample game at 720p30, with the feed open behind it. */
 export async function measurePlay() {
   const desktop = await startTestDesktop({ width: 1280, height: 720 })
   const kestova = await startKestova({ service: { films: true } })
@@ -66,7 +69,7 @@ export async function measurePlay() {
       'the buffer to be armed',
     )
     execFileSync('wmctrl', ['-r', 'Kestova Sample Game', '-b', 'add,fullscreen'])
-    // A page that is remote-controlled counts as seen, also behind a game.
+    // A page under remote control counts as visible, even behind a game. So it is disconnected.
     await kestova.page.context().browser()?.close()
     await sleep(SETTLE_MS)
     const before = usedBy(kestova.userData)

@@ -4,7 +4,7 @@ import { makeClip } from '../desktop/library/test/library-fixture.ts'
 import { passFirstVisits } from './first-visit.ts'
 import { clipsFolderIn, startKestova } from './kestova.ts'
 
-/** All of these fit on the screen. */
+/** As many as fit on the screen. */
 const CLIPS = 6
 const TURNS = 30
 const FIRST_CLIP_MS = 1_700_000_000_000
@@ -17,7 +17,7 @@ async function layClips(home: string) {
   for (let index = 0; index < CLIPS; index += 1) copyFileSync(sample, join(folder, clipName(index)))
 }
 
-/** What thirty clips that were opened and closed, one after another, leave in the window. */
+/** How much the window grows when thirty clips are opened and closed one after another. */
 export async function measureWindow() {
   const kestova = await startKestova({ prepare: layClips })
   try {
@@ -34,7 +34,7 @@ export async function measureWindow() {
       await page.locator('.media-lightbox').waitFor({ state: 'detached' })
     }
     async function held() {
-      // What the first run frees may have kept something else.
+      // The first run may free objects that kept others alive.
       for (let run = 0; run < 3; run += 1) await tools.send('HeapProfiler.collectGarbage')
       const { nodes } = await tools.send('Memory.getDOMCounters')
       const { usedSize } = await tools.send('Runtime.getHeapUsage')
@@ -46,7 +46,7 @@ export async function measureWindow() {
       return held()
     }
 
-    const before = await openAll() // the viewer's code has come, and the browser has made it fast
+    const before = await openAll() // by then the viewer's code is loaded, and the browser has compiled it
     const after = await openAll()
     return { nodes: after.nodes - before.nodes, bytes: after.bytes - before.bytes }
   } finally {

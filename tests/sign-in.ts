@@ -1,7 +1,7 @@
 import { authorize } from '../standins/service/sign-in-as.ts'
 import type { Kestova } from './kestova.ts'
 
-/** Answers the sign-in page in the player's stead and hands the program the link with which the browser returns. */
+/** Answers the sign-in page for the player, and gives the program the link with which the browser returns. */
 export async function answerSignIn(
   kestova: Pick<Kestova, 'seen' | 'serviceUrl' | 'startAgain'>,
   account = 'email|player-mirelle',
@@ -14,7 +14,7 @@ export async function answerSignIn(
   await kestova.startAgain(`kestova-desktop://callback${new URL(location ?? '').search}`)
 }
 
-/** Opens a page that needs an account, signs in from its prompt and waits until the wish is carried out. */
+/** Signs in from the prompt of a page that needs an account, and leaves that page again. */
 export async function signIn(kestova: Kestova, account?: string) {
   const { page } = kestova
   await page.goto('http://kestova.localhost/playlists/create')

@@ -28,7 +28,7 @@ export async function startSignedInService(player = 'mirelle') {
   }
 
   return {
-    /** The same service as another player sees it. */
+    /** The same service, called as another player. */
     async apiOf(other: string) {
       const { access_token: theirs } = await signInAs(running.url, `email|player-${other}`)
       return createServiceApi({ serviceUrl: running.url, accessToken: () => theirs })

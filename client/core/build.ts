@@ -13,7 +13,7 @@ export const getBridge = (): ElectronApi | undefined => window.electronAPI
 /** The phone's own abilities; only the phone build has them. */
 export const getPhone = (): PhoneRuntime | undefined => window.kestovaPhone
 
-/** Only some machines can record games; their bridge has the families that live on it. */
+/** Whether this machine can record games. Only then does the bridge have the operations for that. */
 export const recorderAvailable = () => getBridge()?.obs !== undefined
 
 export const isDesktop = () => getBridge() !== undefined

@@ -19,7 +19,7 @@ export interface ClientConfig {
   assistants: readonly AssistantAccess[]
 }
 
-/** Places outside the client; the site stands in for some that a deployment doesn't name, others are then empty. */
+/** Addresses outside the client. If a deployment doesn't set them, some lead to the site, others are empty. */
 export type ProductLinks = Readonly<
   Record<(typeof LINKS)[number] | (typeof OPTIONAL_LINKS)[number] | 'supportEmail' | 'makerEmail', string>
 >

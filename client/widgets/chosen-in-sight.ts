@@ -1,6 +1,6 @@
 import { onMounted, watch } from 'vue'
 
-/** On a phone, a row may hold more than fits: it moves until what is chosen stands in its middle. */
+/** Scrolls a row until its chosen item is in the middle, because on a phone it may be wider than the screen. */
 export function useChosenInSight(row: () => HTMLElement | null | undefined, chosen: () => unknown) {
   function bringIntoSight() {
     const element = row()

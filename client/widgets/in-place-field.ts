@@ -10,7 +10,7 @@ export function useInPlaceField(options: {
   const text = ref('')
   const isOpen = ref(false)
   let isTyping = false
-  /** Whoever clicks on it goes on with the shortcuts of the screen. */
+  /** After a click, the focus doesn't return to the button, so that the screen's shortcuts work again. */
   let wasOpenedByKey = false
 
   async function open(current: string) {
@@ -37,7 +37,10 @@ export function useInPlaceField(options: {
     close()
   }
 
-  /** The field may go only once the focus has come to the next control, or a dialog around it would take the focus. */
+  /**
+   * Removes the field only after the focus has reached the next control. Otherwise, a dialog around it would take the
+   * focus.
+   */
   function leave() {
     keep()
     setTimeout(() => (isOpen.value = isTyping))

@@ -12,7 +12,7 @@ const arrivals = new Set<Element>()
 let observer: IntersectionObserver | undefined
 let frame = 0
 
-/** What comes near is mostly drawn then: one a frame, since several at once would hold up the scrolling. */
+/** Calls one listener in each frame. They mostly draw something, and several at once would disturb the scrolling. */
 function tellNext() {
   const [next] = arrivals
   frame = arrivals.size > 1 ? requestAnimationFrame(tellNext) : 0

@@ -15,7 +15,7 @@ function showNextShade() {
 }
 
 function set(element: HTMLElement | SVGElement, isPulsing: boolean) {
-  element.style.willChange = isPulsing ? 'opacity' : '' // else all that lies around it is painted anew each time
+  element.style.willChange = isPulsing ? 'opacity' : '' // else the browser paints everything around it each time
   if (isPulsing) pulsing.add(element)
   else if (pulsing.delete(element)) element.style.opacity = ''
   if (pulsing.size > 0) {
@@ -27,8 +27,8 @@ function set(element: HTMLElement | SVGElement, isPulsing: boolean) {
 }
 
 /**
- * What is live blinks in four shades, all in step; `v-pixel-pulse="false"` rests. As a style's animation the browser
- * would draw it sixty times a second, beside the game.
+ * Lets "live" marks blink in four steps, all at the same time; `v-pixel-pulse="false"` stops it. Not a CSS animation,
+ * because the browser would draw that sixty times a second while a game is running.
  */
 export const vPixelPulse: Directive<HTMLElement | SVGElement, boolean | undefined> = {
   mounted: (element, { value = true }) => set(element, value),

@@ -1,8 +1,8 @@
 import { ref, shallowRef } from 'vue'
 
 /**
- * The question before something is deleted. What it was asked about is deleted, whatever the screen shows by then.
- * `remove` answers whether it is gone.
+ * Asks before deleting an item. The answer counts for the item that was asked about, even if the screen shows another
+ * one by then. `remove` must return whether the item was deleted.
  */
 export function useDeletion<Item>(remove: (item: Item) => Promise<boolean>) {
   const item = shallowRef<Item>()

@@ -1,8 +1,8 @@
 import { onScopeDispose } from 'vue'
 
 /**
- * Follows the pointer that took hold of something, until it lets go. Put the listeners on whatever contains what can be
- * held. Other pointers are not heard meanwhile.
+ * Follows one pointer from the press on something until its release, and ignores all others meanwhile. Put the
+ * listeners on an element that contains everything that can be dragged.
  */
 export function useHeldPointer<Held>(
   onMove: (held: Held, event: PointerEvent) => void,

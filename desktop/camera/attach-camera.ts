@@ -14,7 +14,7 @@ export interface AttachCameraOptions {
   capture: Pick<CameraCapture, 'hearsMicrophone' | 'waitForFootage' | 'whileAttaching'>
   footage: Pick<Footage, 'segments' | 'sweep'>
   tracks: Pick<CameraTracks, 'pathFor'>
-  /** How far the player has moved the camera's picture against the game's. */
+  /** The player's own correction between the camera's picture and the game's. */
   timing(): { label: string; offsetMs: number }
 }
 
@@ -23,7 +23,7 @@ export type AttachCamera = (clip: ClipTime) => Promise<FacecamTrack | undefined>
 
 /** A camera's picture reaches the program so much later than the game's. */
 const CAMERA_LEAD_MS = 60
-/** A picture that stands longer than this is seen to stand. */
+/** A picture that stands still for longer is noticed. */
 const NOTICED_HOLD_MS = 100
 
 export function createAttachCamera(options: AttachCameraOptions): AttachCamera {

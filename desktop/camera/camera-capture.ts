@@ -11,13 +11,16 @@ export interface CameraCapture {
   noteRecorderArmed(armed: boolean): void
   /** The name of the camera that is being recorded; empty for none. */
   capturingCamera(): string
-  /** Whether the player's voice is recorded too; without a recording, whether what is left of the last may hold it. */
+  /**
+   * Whether the recording has the player's voice. While nothing is recorded: whether the footage that is kept may have
+   * it.
+   */
   hearsMicrophone(): boolean
   /** Why nothing is recorded although it should be. */
   lastFailure(): CameraFailure | undefined
   /** Waits a moment for what the camera has recorded up to a time. */
   waitForFootage(untilMs: number): Promise<void>
-  /** Goes on recording during a task that needs the newest footage, even if the game ends. */
+  /** Keeps the camera recording until a task that needs the newest footage is done, even if the game ends. */
   whileAttaching<T>(task: () => Promise<T>): Promise<T>
   /** Ends the recording for good and forgets what it recorded, but for what clips still wait for. */
   stop(): Promise<void>
@@ -48,12 +51,12 @@ export interface CameraCaptureOptions extends Pick<SystemServices, 'deviceAccess
   footage: Footage
   /** The name of the microphone that the player has chosen. */
   microphoneLabel(): Promise<string | undefined>
-  /** `lastFailure` answers something else now. */
+  /** Called when `lastFailure` has changed. */
   onFailureChanged?(): void
 }
 
 const SWEEP_MS = 60_000
-/** A game that is left for a moment, or whose buffer is made anew, keeps its camera. */
+/** The camera goes on this long after the game's buffer has stopped, as that may start again at once. */
 const DISARM_MS = 10_000
 const START_MS = 15_000
 const FOOTAGE_MS = 3000
@@ -80,7 +83,7 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
   let isGameRecorded = false
   let isStopped = false
   let attaching = 0
-  /** The kept footage may hold the player's voice, also what a run that crashed has left. */
+  /** The kept footage may have the player's voice. True at first, because of what a crashed run may have left. */
   let hasVoice = true
   let disarming: NodeJS.Timeout | undefined
   let retrying: NodeJS.Timeout | undefined
@@ -94,7 +97,7 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
     return ending?.window?.close()
   }
 
-  /** It counts until the camera is recorded again. */
+  /** The failure is remembered until the camera is recorded again. */
   function setFailure(next: CameraFailure | undefined) {
     if (failure === next) return
     failure = next
@@ -121,7 +124,10 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
       settings.get('recordMicrophoneAudio') && ['microphone', settings.get('microphoneDeviceId')],
     ])
 
-  /** Clips that are just being saved still get their camera; all else that it has recorded goes at once. */
+  /**
+   * The player has switched the camera off. All footage is deleted at once, except what clips that are being saved
+   * still need.
+   */
   async function switchOff() {
     if (footage.isOwed()) await waitForFootage(Date.now(), LAST_FOOTAGE_MS)
     if (settings.get('facecamEnabled')) return // it is on again

@@ -16,7 +16,7 @@ export interface CaptureWindowListeners {
   /** The camera and the microphone that the page records; empty names when it records none. */
   onReady(label: string, microphone: string): void
   onFailed(reason: string, detail?: string): void
-  /** It went without having been asked to. */
+  /** It has closed or crashed by itself. */
   onGone(): void
 }
 
@@ -24,7 +24,7 @@ export interface CaptureWindowListeners {
 export interface CaptureWindow {
   /** Has the page hand over at once what it is recording. */
   flush(): void
-  /** Nothing is heard of it from then on. */
+  /** No listener is called any more. */
   close(): Promise<void>
 }
 

@@ -22,7 +22,7 @@ export interface Footage {
   arrival(untilMs: number, longestMs: number): Promise<void>
   /** Deletes what no clip can need any more. */
   sweep(): Promise<void>
-  /** Whether a clip still waits for some of it. */
+  /** Whether some clip still needs a part of it. */
   isOwed(): boolean
   /** Deletes all that no clip waits for. */
   clearRest(): Promise<void>
@@ -32,7 +32,7 @@ type Span = Pick<ClipTime, 'clipStartMs' | 'clipEndMs'>
 
 export interface FootageOptions {
   folder: string
-  /** When the clips were asked for that are still being saved: what they show stays. */
+  /** The times at which the clips that are still being saved were asked for. What they show is kept. */
   clipsAskedAtMs?: () => readonly number[]
   /** The clips whose camera is still to be cut, perhaps since the last run. */
   owedClips?: () => readonly Span[]

@@ -18,7 +18,7 @@ export interface CutPlan extends CameraCut {
 }
 
 interface Slot extends CameraSegment {
-  /** From here to there the cut shows this segment. */
+  /** The cut shows this segment between these two times. */
   fromMs: number
   toMs: number
   /** As far as the segment has pictures for it. */

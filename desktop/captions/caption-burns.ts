@@ -30,7 +30,7 @@ interface BurnedClips {
   /** The clean picture of a clip whose captions are part of it. */
   captionOriginalFor(clip: LibraryClip): string | undefined
   originalMicGainDelta(clip: LibraryClip): number | undefined
-  /** Nothing happens to a clip that is another than the one that was seen. */
+  /** Does nothing if the clip has changed since it was read. */
   replaceClipWithBurn(
     clipId: string,
     burnedFile: string,
@@ -121,7 +121,10 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
     return copy ? { ok: true, output: copy } : refused('render-failed')
   }
 
-  /** A copy is begun anew when the clip was cut meanwhile, say: its captions stand elsewhere then. */
+  /**
+   * Starts over when the clip has changed meanwhile, for instance because it was trimmed: its captions are at other
+   * times then.
+   */
   async function burnLatest(id: string, replace: boolean): Promise<CaptionBurn> {
     const burn = await clips.readClip(id, (signal) => burnBeside(id, replace, signal))
     return burn === 'clip-changed' ? burnLatest(id, replace) : burn

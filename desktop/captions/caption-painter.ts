@@ -10,7 +10,7 @@ export interface CaptionPainterOptions {
   language(): string
 }
 
-/** What the page takes for letters that the caption's own font lacks, before the system's fonts. */
+/** The font for letters that the caption's own one lacks. The system's fonts come after it. */
 const SECOND_FONT = 'Uncut Sans'
 const CAPTIONS_AT_A_TIME = 12
 

@@ -67,7 +67,7 @@ export function createClipCaptions({
           problems.push(checked)
           return undefined
         }
-        // The page may not know yet which of them have just been drawn.
+        // Some may have been drawn into the picture just now, which the page may not know yet.
         const drawn = clips.drawnCaptions(clip.filePath)
         return { captions: checked.cues.filter((cue) => !drawn.some((other) => isSameCaption(cue, other))) }
       })

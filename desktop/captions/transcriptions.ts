@@ -101,7 +101,7 @@ export function createTranscriptions(options: TranscriptionsOptions): Transcript
     return undefined
   }
 
-  /** What `store` would have made of them. */
+  /** The captions as `store` would leave them, without storing them. */
   async function merge(
     { filePath }: LibraryClip,
     seen: FilePrint | undefined,

@@ -1,6 +1,6 @@
 import { Transform } from 'node:stream'
 
-/** Passes a stream on, and fails it once there is more than allowed. */
+/** Passes a stream through. Fails when more than `maximum` bytes have come. */
 export function byteCap(label: string, maximum: number): Transform {
   let total = 0
   return new Transform({

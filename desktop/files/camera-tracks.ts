@@ -9,9 +9,12 @@ export interface CameraTracks {
   readonly folder: string
   pathFor(clip: string): string
   holds(path: string): boolean
-  /** How a recording is written down: by its place in the folder, which moves with the player's home. */
+  /**
+   * The form in which manifests name a recording: relative to the folder, so that it still holds when the player's home
+   * moves.
+   */
   toStored(path: string): string
-  /** Also of the whole path that was written down once. Nothing for a file that is not in the folder. */
+  /** Also reads the absolute paths of older manifests. Undefined for a file outside the folder. */
   fromStored(stored: string): string | undefined
   remove(clip: string): Promise<void>
 }

@@ -12,7 +12,7 @@ import { steadyFetch } from './steady-fetch.ts'
 /** What a file must be before it gets its name. */
 export interface ExpectedFile {
   bytes: number
-  /** Its size is not known: `bytes` is the most that is taken. */
+  /** The exact size isn't known: `bytes` is then a maximum. */
   mayBeSmaller?: boolean
   /** Lower-case hexadecimal. */
   sha256: string

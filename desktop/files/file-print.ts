@@ -1,7 +1,7 @@
 import { statSync, type Stats } from 'node:fs'
 import { basename } from 'node:path'
 
-/** What tells that a file has changed, and finds it again under another name. */
+/** Tells whether a file has changed, and recognises it after it was moved or renamed. */
 export interface FilePrint {
   size: number
   /** Whole milliseconds. */
@@ -21,8 +21,8 @@ export const isSamePrint = (one: FilePrint | undefined, other: FilePrint | undef
 const keyOf = ({ size, mtimeMs }: FilePrint) => `${size} ${mtimeMs}`
 
 /**
- * Finds files that were moved or renamed among those that are there: the ones of the same size and time. Of several
- * equal ones the same name counts first. Answers what was lost by where it is now.
+ * Finds files that were moved or renamed, by their size and time; of several that match, one with the same name comes
+ * first. Answers a map from the new path to the lost file.
  */
 export function findMoved<Lost extends FilePrint & { path: string }>(
   lost: readonly Lost[],

@@ -11,8 +11,8 @@ export interface JsonFile<T> {
   /** Lays a new record over the old one. False when it could not be kept: file and `current` are then as before. */
   write(next: T): Promise<boolean>
   /**
-   * Like `write`, from the record as it stands when its turn comes. Changes queue up, and those that wait are written
-   * together. One that answers the record itself writes nothing.
+   * Like `write`, with a function that gets the present record and returns the new one. Changes wait in a queue, and
+   * all that wait are written at once. To change nothing, return the record itself.
    */
   update(change: Change<T>): Promise<boolean>
 }
@@ -23,7 +23,7 @@ export interface JsonFileOptions<T> {
   path: string
   /** Turns whatever the file holds into a valid record; it drops what it does not know and never throws. */
   parse: (stored: unknown) => T
-  /** What is written for a record, where that is not the record itself; `parse` takes it back. */
+  /** Turns the record into what the file holds, if that isn't the same; `parse` must read it back. */
   format?: (record: T) => unknown
   /** The record of a file that is not there. */
   empty: () => T

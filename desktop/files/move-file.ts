@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { workFileOf } from './video-names.ts'
 
 const WAITS_MS = [0, 30, 60, 100, 150]
-/** A minute more, for what nobody waits for. */
+/** Another minute, for moves that nobody waits for. */
 const LONG_WAITS_MS = [...WAITS_MS, ...Array.from({ length: 120 }, () => 500)]
 const LOCKED = new Set(['EBUSY', 'EPERM', 'EACCES'])
 
@@ -28,7 +28,9 @@ export async function whileLocked<T>(attempt: () => Promise<T>, { isPatient = fa
   throw failure
 }
 
-/** The same where nothing else may happen meanwhile: the whole program waits. */
+/**
+ * The same without `await`: it blocks the whole program, so it is only for moves during which nothing else may happen.
+ */
 export function whileLockedSync<T>(attempt: () => T): T {
   for (const pause of WAITS_MS.slice(1)) {
     try {

@@ -15,7 +15,7 @@ export interface PublishedFile extends ExpectedFile {
 /** How a build tells the file from a forged or damaged one. */
 export const fileDigest = z.strictObject({
   sha256: z.string().regex(/^[\da-f]{64}$/),
-  /** Given for another file than the one that is usually published. */
+  /** Needed only for another file than the published one. */
   bytes: z.int().positive().optional(),
 })
 
@@ -41,7 +41,7 @@ export function createPublishedFiles({
   baseUrl,
 }: {
   folder: string
-  /** Has all of them, under the same paths, in place of their publishers. */
+  /** A server of our own that has all of them, under the same paths. Without it, each comes from its publisher. */
   baseUrl?: string | undefined
 }): PublishedFiles {
   /** Digests that matched, by path, size and time of the file. */

@@ -1,8 +1,8 @@
 const SILENCE_MS = 60_000
 
 /**
- * `fetch` for content of any size. It takes as long as it takes, but fails once the server has sent nothing for a
- * minute, be it an answer or more of a file; by itself `fetch` would wait for five.
+ * `fetch` for content of any size: no limit for the whole, but it fails when the server has sent nothing for a minute.
+ * Plain `fetch` would wait for five.
  */
 export async function steadyFetch(url: string, init: RequestInit = {}, silenceMs = SILENCE_MS): Promise<Response> {
   const silence = new AbortController()

@@ -125,7 +125,7 @@ export interface ClipLibrary
   onLibraryChanged(listener: () => void): () => void
   recordCapture: ReturnType<typeof createRecordCapture>
   onSnipRecorded(listener: (screenshot: ScreenshotRecord) => void): () => void
-  /** Whether the client may see a file: one of the listed folders' or a screenshot, and no work in progress. */
+  /** Whether the client may see a file: only screenshots, and finished files in a listed folder. */
   mayShow(path: string): Promise<boolean>
   /** Whether a clip is being watched, edited or read, so that its files should stay for now. */
   isInUse(clipId: string, files: readonly string[]): boolean
@@ -133,7 +133,7 @@ export interface ClipLibrary
   endWorkOn(clipId: string): Promise<void>
   /** The file names of the clips that something is known of, also of those that are gone. */
   knownFileNames(): readonly string[]
-  /** Writes at once what waits for more of the same, such as a text that is being typed. */
+  /** Writes at once what is otherwise written a moment later, such as a text that is being typed. */
   flush(): Promise<void>
   /** Where screenshots go now. */
   screenshotsFolder(): string
@@ -271,7 +271,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     finalizeCapturedClip: createFinishCapture(core),
     nameGame: core.index.patch,
     async describeClip(clipPath, { tracksOwed, ...entry }, manifest) {
-      const file = fingerprint(clipPath) // by which it is found if it has yet to be moved
+      const file = fingerprint(clipPath) // so that its entry finds it even if it is moved later
       const { title = entry.title } = core.index.read(clipPath) ?? {} // the player may have named it already
       const known = { ...entry, title, file, tracksOwed: tracksOwed && defined({ ...tracksOwed, file }) }
       const kept = await Promise.all([core.index.patch(clipPath, known), core.manifests.write(clipPath, manifest)])

@@ -21,7 +21,9 @@ export interface LibraryCore {
   readonly ledger: CloudLedger
   readonly cameraTracks: CameraTracks
   readonly locks: EditLocks
-  /** By the clip's path: what is known of it changes in turns, and an edit's new file takes its place in one of them. */
+  /**
+   * One queue for each clip, by its path. Whoever changes a clip's facts or replaces its file waits for its turn there.
+   */
   readonly turns: Turns
   readonly access: PathAccess
   readonly games: GameNames
@@ -71,7 +73,7 @@ export interface CloudCopies {
   /** The clip's file has changed: a running transfer ends, and the copy is owed anew. */
   rewritten(clip: Pick<LibraryClip, 'id' | 'filePath'>): Promise<void>
   isSending(clipId: string): boolean
-  /** The clip went there by itself, and the player has done nothing with its copy. */
+  /** The clip was sent automatically, and the player hasn't used the copy yet. */
   isImported(clipId: string): boolean
   /** The clip is about to be deleted. */
   cancelTransfer(clipId: string): void
@@ -80,7 +82,7 @@ export interface CloudCopies {
   setTitle(cloudClipId: string, title: string): void
   setGame(cloudClipId: string, game: string): void
   syncManifest(clip: LibraryClip): void
-  /** Finds the links of clips that are in the cloud already. */
+  /** Looks for copies that are in the cloud already, and links them. */
   heal(): void
 }
 

@@ -4,7 +4,10 @@ import { fileResponse } from '../runtime/pages/file-response.ts'
 import type { PageRequest } from '../runtime/runtime.ts'
 import type { PathAccess } from './path-access.ts'
 
-/** A player fetches a file bit by bit, and nothing while it is paused. */
+/**
+ * How long a file counts as being watched after the last request for it. A video player fetches it in parts, and
+ * nothing while it is paused.
+ */
 const WATCHED_MS = 10 * 60_000
 
 /** The files that somebody may be watching. */
@@ -18,7 +21,7 @@ export function createWatchedFiles(now: () => number) {
 
 const PLAYLIST_START = '#EXTM3U'
 
-/** Browsers play a playlist whatever its name, and fetch every address that it names. */
+/** Playlists aren't served, whatever their file is called: a browser would fetch every address in them. */
 const isPlaylist = async (path: string) =>
   (await readFilm(path, async (film) => (await film.at(0, PLAYLIST_START.length)).toString())) === PLAYLIST_START
 

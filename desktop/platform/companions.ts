@@ -1,4 +1,7 @@
-/** Programs that run beside games, often started by the same launcher: guards against cheats, crash reporters, launchers. */
+/**
+ * Programs that run beside games, often started by the same launcher: guards against cheats, crash reporters,
+ * launchers.
+ */
 const companions = [
   /easyanticheat/,
   /_eac(?:_eos)?\.exe$/,
@@ -11,7 +14,7 @@ const companions = [
   /^(?:steam|steamwebhelper|lutris|heroic|gamescope|explorer\.exe)$/,
 ]
 
-/** Where launchers keep themselves and other programs among the games. */
+/** Folders among the games in which launchers keep themselves and other programs. */
 const companionFolders = [
   '/epic games/launcher/',
   '/epic games/ue_',

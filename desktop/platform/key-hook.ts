@@ -20,7 +20,7 @@ export interface KeyHook {
   /** False when this machine has no hook to offer. */
   start(): Promise<boolean>
   stop(): void
-  /** A mouse that is listened to costs time with each of its movements, so it need only be heard while that matters. */
+  /** Listening to the mouse costs time with each of its movements, so it can be switched off while no hotkey needs it. */
   hearMouse(wanted: boolean): void
   on<Name extends keyof KeyHookEvents>(name: Name, listener: (...details: KeyHookEvents[Name]) => void): () => void
 }
@@ -32,7 +32,9 @@ interface KeyHookEvents {
   lost: []
 }
 
-/** The library under the hook may end its whole process, for one without a display, so it gets a process of its own. */
+/**
+ * The hook runs in a process of its own, because its library may end the whole process, for instance without a display.
+ */
 export function createKeyHook({ command = nodeCommand(hookScript) } = {}): KeyHook {
   const events = new EventEmitter<KeyHookEvents>()
   let child: ChildProcess | undefined

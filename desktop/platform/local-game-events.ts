@@ -29,14 +29,14 @@ export function createLocalGameEvents({ games }: { games: GameLaunches }): GameE
     stop()
     const replay = createGepReplay(match)
     const matchStartsAtMs = startedAtMs + MATCH_STARTS_AFTER_MS
-    // On a busy machine the game is noticed late, and its match has begun without us.
+    // On a busy machine the game may be noticed late. The match is then joined where the game is by now.
     const join = () => replay.start(Math.max(0, Date.now() - matchStartsAtMs))
     const current = { pid, replay, detected: false, timer: setTimeout(join, Math.max(0, matchStartsAtMs - Date.now())) }
     playing = current
     for (const name of REPLAYED)
       replay.on(name, (...details: unknown[]) => {
         if (name === 'game-detected') current.detected = true
-        // Through the package's own emit, which a log may have tapped.
+        // Through the package's own `emit`, because the diagnostic log may have wrapped it.
         gameEvents.emit(name, ...details)
       })
   })

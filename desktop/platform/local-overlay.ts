@@ -77,7 +77,7 @@ export function createLocalOverlay({
   function leave({ game, injected }: ActiveGame) {
     leaving = undefined
     active = undefined
-    // Told first, so that whoever follows the game changes over to the next one instead of losing it.
+    // Before the end of the old game is reported, so that listeners switch to the next game instead of seeing none.
     if (games.played) enter(games.played)
     events.emit('game-exit', describe(game), injected)
   }

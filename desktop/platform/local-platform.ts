@@ -19,7 +19,7 @@ interface LocalPlatformOptions {
 }
 
 export interface LocalPlatform extends GamePlatform {
-  /** Makes the packages available, one after another. To be called once everybody who waits for them listens. */
+  /** Makes the packages available, one after another. To be called after all listeners have been added. */
   load(): void
   close(): Promise<void>
 }

@@ -36,7 +36,7 @@ export async function processStart(pid: number) {
   const stat = await readFile(`/proc/${pid}/stat`, 'utf8').catch(() => '')
   // The fields follow the program's name in brackets, which may hold blanks itself.
   const started = Number(stat.slice(stat.lastIndexOf(')') + 2).split(' ')[19])
-  // Both clocks are read in one go: a busy host may take a second to come back from a wait.
+  // Read synchronously, so that no pause comes between the two clocks.
   const ageMs = Number(readFileSync('/proc/uptime', 'utf8').split(' ')[0]) * 1000 - started * 10
   return Date.now() - (Number.isFinite(ageMs) ? ageMs : 0)
 }

@@ -65,8 +65,8 @@ const systemScheduler: ReplayScheduler = {
 
 export interface GepReplay extends GameEventPackage {
   /**
-   * A match that began `lateMs` ago is joined where it stands by now: what was the case is told at once, as the platform
-   * does, and what happened is over.
+   * With `lateMs`, joins a match that began so long ago. As the platform does it, the present state is reported at
+   * once, and past events aren't.
    */
   start(lateMs?: number): void
   stop(): void
@@ -90,7 +90,7 @@ function asPackageEvent(line: RecordingLine): [name: string, ...details: unknown
   }
 }
 
-/** Stands in for the platform's game events: the recorded ones arrive again, at their recorded distances. */
+/** Replays recorded game events in place of the platform's, with the same pauses between them. */
 export function createGepReplay(lines: readonly RecordingLine[], scheduler = systemScheduler): GepReplay {
   const replayed = lines.flatMap((line) => {
     const event = asPackageEvent(line)
@@ -127,7 +127,7 @@ export function createGepReplay(lines: readonly RecordingLine[], scheduler = sys
     const afterMs = LEAD_IN_MS + next.monoMs - (replayed[0]?.monoMs ?? 0)
     cancelNext = scheduler.after(Math.max(0, startedAt + afterMs - scheduler.now()), () => {
       const isOver = next.event[0] === 'new-game-event' && afterMs < joinedAfterMs
-      // Through the package's own emit, which a log may have tapped.
+      // Through the package's own `emit`, because the diagnostic log may have wrapped it.
       if (!isOver) replay.emit(...next.event)
       playFrom(index + 1, startedAt, joinedAfterMs)
     })

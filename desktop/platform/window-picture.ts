@@ -3,24 +3,24 @@ import { promisify } from 'node:util'
 import type { DesktopWindow, DesktopWindows } from '../runtime/windows/desktop.ts'
 
 const PICTURE_TIMEOUT_MS = 8_000
-/** While there is another way to try: whoever asks does not wait long. */
+/** The time limit for one way while there is another one to try. */
 const TRY_TIMEOUT_MS = 4_000
 const MAX_PICTURE_BYTES = 200 * 1024 * 1024
 const execute = promisify(execFile)
 
 /**
- * For a media tool that takes pictures of the screen. It does not say that it can count real pixels; on a scaled screen
- * Windows would show it a smaller one.
+ * The environment for a media tool that records the screen. Tells Windows that the tool can deal with real pixels.
+ * Otherwise, a scaled screen would look smaller to it.
  */
 export const pictureEnvironment: NodeJS.ProcessEnv =
   process.platform === 'win32' ? { ...process.env, __COMPAT_LAYER: 'HighDpiAware' } : process.env
 
-/** Ways to see a window that showed nothing of it when a later one did. */
+/** Ways that gave an empty picture of a window of which a later way gave a real one. */
 const blindWays = new Set<string>()
 
 /**
- * Takes one picture of what a window shows, without its frame and the pointer. `output` says how the tool writes it to its
- * standard output; the best tool is the first.
+ * Takes one picture of what a window shows, without its frame and the pointer. `output` says how the tool writes it to
+ * its standard output; the best tool is the first.
  */
 export async function grabWindow(
   desktop: DesktopWindows,
@@ -32,7 +32,7 @@ export async function grabWindow(
     .flatMap((tool) => desktop.pictureWays.map((way) => ({ tool, way, name: `${way.name} of ${tool}` })))
     .filter(({ name }) => !blindWays.has(name))
   const failures = new Map<string, unknown>()
-  // By the time the tool has started, the game has drawn what a banner covered.
+  // Starts now, so that the game has drawn what a banner covered by the time the tool records.
   const letGo = await desktop.keepPicture(window.id)
   try {
     for (const [place, { tool, way, name }] of ways.entries()) {

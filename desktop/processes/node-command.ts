@@ -8,7 +8,7 @@ import { MessageChannel, type MessagePort, Worker } from 'node:worker_threads'
 const project = fileURLToPath(new URL('../..', import.meta.url))
 const builtPrograms = join(project, 'dist', 'program')
 
-/** The built form of a TypeScript file of this program, when this process was built too. */
+/** Where the build has put a TypeScript file of this program; undefined when this process itself runs from source. */
 function builtFile(script: string): string | undefined {
   const built = join(builtPrograms, relative(project, script).replace(/\.ts$/, '.js'))
   return process.argv[1]?.startsWith(builtPrograms) && existsSync(built) ? built : undefined
@@ -23,7 +23,7 @@ export function nodeCommand(script: string): { command: string; args: string[] }
 }
 
 const THREAD_END_MS = 1000
-/** Running threads, each with the line on which it is asked to end. */
+/** Running threads, each with the port over which it is asked to end. */
 const threads = new Map<Worker, MessagePort>()
 
 /** Runs a file of this program beside this process's own work. */
@@ -35,7 +35,10 @@ export function startThread(script: string): Worker {
   return thread.once('exit', () => threads.delete(thread))
 }
 
-/** Lets a thread return from the library that it works in: one that is stopped inside a model takes the whole process along. */
+/**
+ * Asks a thread to end, and waits for it. Terminating it in the middle of a model's native code would crash the whole
+ * process.
+ */
 export async function endThread(thread: Worker): Promise<void> {
   const line = threads.get(thread)
   if (!line) return
@@ -57,7 +60,7 @@ function threadCode(script: string) {
   const built = builtFile(script)
   const file = JSON.stringify(pathToFileURL(built ?? script).href)
   if (built) return `${endsWhenAsked}; import(${file})`
-  // What reads TypeScript for a process leaves its threads out.
+  // `tsx` lets this process load TypeScript, but not its threads. They need it registered again.
   const loader = JSON.stringify(import.meta.resolve('tsx/esm/api'))
   return `${endsWhenAsked}; import(${loader}).then(({ register }) => (register(), import(${file})))`
 }

@@ -3,8 +3,8 @@ import type { Socket } from 'node:net'
 import type { ProcessGroups } from './process-groups.ts'
 
 /**
- * Reads "+ id" and "- id" of processes, or of groups with a minus sign. Its input ends when the host does, and what is
- * still on the list then is killed.
+ * Keeps a list of processes: reads "+ id" to add one and "- id" to take it off; a negative id stands for a group. Its
+ * input ends when the host does, however that happens. It then kills what is still on the list.
  */
 const GUARD_SCRIPT = `
 trap '' HUP INT TERM

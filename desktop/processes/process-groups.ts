@@ -4,7 +4,7 @@ import { windowsGroups } from './process-groups.windows.ts'
 
 /** How the processes that a program starts end with it, and all of them with the host. */
 export interface ProcessGroups {
-  /** Whether a program has to lead a group of its own for that: one that starts `detached` does. */
+  /** Whether a program must be started `detached`, and so lead a group of its own, for that to work. */
   needLeader: boolean
   /** Kills a program with all that it started. */
   kill(leader: ChildProcess): void

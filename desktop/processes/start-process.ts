@@ -8,7 +8,7 @@ export interface StartOptions {
   withChildren?: boolean | undefined
   /** How many inputs it has besides the usual one; they follow its outputs. */
   furtherInputs?: number | undefined
-  /** Where it runs, when that matters; paths that are not whole count from there. */
+  /** Its working folder, when that matters. */
   folder?: string | undefined
   environment?: NodeJS.ProcessEnv | undefined
 }
@@ -18,7 +18,7 @@ export const FIRST_FURTHER_PIPE = 3
 /** Processes that lead a group of their own. */
 const groupLeaders = new WeakSet<ChildProcess>()
 
-/** Windows programs of the old kind open a longer path only in its long form. */
+/** Older Windows programs can open longer paths only with the prefix `\\?\`. */
 const MAX_PLAIN_PATH = 247
 const openable = (argument: string) =>
   argument.length > MAX_PLAIN_PATH && isAbsolute(argument) ? toNamespacedPath(argument) : argument
@@ -42,7 +42,7 @@ export function killProcess(child: ChildProcess) {
   else child.kill('SIGKILL')
 }
 
-/** Lets a game in front keep the machine. */
+/** Leaves the processor to the game. */
 export function lowerPriority({ pid }: ChildProcess) {
   if (pid === undefined) return
   try {

@@ -71,7 +71,7 @@ export function createCameraPart(
     if (!isQuitting()) await library.settleTracks(finalPath)
   }
 
-  /** Gives the last run's clips the camera that its end has cost them. */
+  /** Adds the camera to clips of the last run that it had no time left for when the program ended. */
   async function finishLastRun() {
     for (const clip of library.owedTracks()) {
       const { clipPath } = clip

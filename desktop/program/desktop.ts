@@ -1,4 +1,4 @@
-import { reportEnd } from './log.ts' // which hears all that comes after it
+import { reportEnd } from './log.ts' // first, as it copies to a file whatever the modules below print
 import { join } from 'node:path'
 import { ownVersion } from '../../shared/version.ts'
 import { hasDesktopCapture } from '../platform/desktop-capture-by-system.ts'
@@ -7,8 +7,8 @@ import { readBuildFlags } from '../shell/start/build-flags.ts'
 import { allowedOriginsOf, readConfiguration } from '../shell/start/configuration.ts'
 
 /**
- * The desktop that this start runs on, once it is the only one. The browser takes longer to start than everything
- * else, so this is the first module of the program: the others load beside the browser.
+ * Starts the browser, and ends this process if Kestova runs already. The browser takes longer to start than everything
+ * else, so `main.ts` imports this module first: all others load while the browser starts.
  */
 
 const applicationFolder = join(import.meta.dirname, '..')
@@ -39,7 +39,7 @@ const isOnly = await runtime.instance.claim().catch(async (error: unknown) => {
   process.exit(1)
 })
 if (!isOnly) {
-  // The instance that runs has been given this start's link; nothing of its files may be touched.
+  // The running instance has taken over the link that this start was given. Its files must not be touched from here.
   console.log('Kestova was running already and has been asked to show its window.')
   process.exit(0)
 }

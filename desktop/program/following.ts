@@ -17,7 +17,7 @@ import type { LibraryPart } from './library.ts'
 export interface FollowingOptions extends Pick<GameWatchOptions, 'recorder' | 'overlay' | 'onGameExit'> {
   sidecar: CaptureSidecar
   banners: CaptureBanners
-  /** A capture is being taken: what is in front now says nothing. */
+  /** A capture is being taken, and its own window may be in front of the game. */
   isBusy: () => boolean
   onEntered: () => void
   onLeft: () => void

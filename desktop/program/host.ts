@@ -10,8 +10,8 @@ import type { SystemTexts } from '../texts/system-texts.ts'
 import type { MainWindow } from '../shell/window/main-window.ts'
 
 /**
- * What the parts of the program share: the desktop, the player's choices and the state that many look at. Each part
- * answers its `handlers` for the pages, its `start` and its `stops`.
+ * What all parts of the program are given. Each part in this folder returns its services, and beside them `handlers`
+ * for what pages ask, `start`, and `stops` for the program's end; see `shutdown.ts`.
  */
 export interface Host {
   runtime: DesktopRuntime

@@ -3,7 +3,10 @@ import type { RecordingMeans } from '../platform/recorder/local-recorder.ts'
 import type { DesktopRuntime } from '../runtime/runtime.ts'
 import { readElevation } from '../shell/start/elevation.ts'
 
-/** Says at each recording, in one line, on what it leans: most of its troubles come from there. */
+/**
+ * Logs one line for each recording, with the system, browser, media tool and encoder that it uses: most troubles come
+ * from those.
+ */
 export const createRecordingLog =
   ({ browserProduct }: Pick<DesktopRuntime, 'browserProduct'>) =>
   async ({ mediaTool, way, encoder, sounds }: RecordingMeans) => {

@@ -1,7 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 
 const RELEASE_LIMIT_MS = 8000
-/** For those who still tell the service that the player has gone. */
+/** How long services may take to tell others that the player has gone. */
 const FAREWELL_LIMIT_MS = 1000
 
 /** What stops at once, in the order in which the services lean on each other. */
@@ -36,7 +36,7 @@ export type StopSteps = Record<(typeof SERVICES)[number], () => unknown> &
     platform: () => Promise<void>
   }
 
-/** A step that has no place in the order above does not compile, as one that is missing does not. */
+/** Makes the compiler refuse a step that isn't listed above. One that is missing it refuses anyway. */
 type NoOtherSteps<Steps> = { [Name in Exclude<keyof Steps, keyof StopSteps>]: never }
 
 /** Ends every service, and waits until no child program holds a file, so that the program can be replaced. */

@@ -49,7 +49,7 @@ export function createSocialScans(
   return {
     ...queue,
     localBytes: () => (classifier.isOffered() ? socialModelBytes(models) : null),
-    /** Who has the models already need not be asked where to listen. */
+    /** Players who have downloaded the models already are not asked whether to search here or in the cloud. */
     async adoptModels() {
       if (!settings.vodSettings().socialScanMode && (await models.isThere('classifier')))
         await settings.setVodSettings({ socialScanMode: 'local' })

@@ -130,7 +130,7 @@ export function createStreamsPart(
     isInUse: (record: VodRecord) =>
       importer.isImporting(record.id) ||
       socialScans.isScanning(record.id) ||
-      exportRun.isRunning() || // of a whole session, perhaps
+      exportRun.isRunning() || // it may read any recording
       library.isInUse(
         vodClipId(record),
         record.segments.map(({ path }) => path),
@@ -142,7 +142,7 @@ export function createStreamsPart(
     noteMoment: notes.noteMoment,
     noteGame: () => void notes.noteGame(),
     isStreaming: () => source.status().streaming,
-    /** Automatic clips would show what the stream's recording has anyway. */
+    /** The stream's recording holds everything that automatic clips would show. */
     pausesAutoClips() {
       const { recording, streaming } = source.status()
       return recording && streaming && settings.get('autoClipPauseDuringVod')

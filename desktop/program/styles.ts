@@ -110,7 +110,10 @@ function once<T>(make: () => Promise<T>): () => Promise<T> {
   return () => (made ??= make())
 }
 
-/** Answers a family whose code is loaded by its first request; `refuse` may answer before that. */
+/**
+ * Handlers for a bridge family whose code is loaded at the first request. What `refuse` answers, if anything, is sent
+ * in place of the real answer.
+ */
 function lateHandlers<F extends Family>(
   family: F,
   load: () => Promise<Handlers<F>>,

@@ -23,7 +23,7 @@ interface Ending {
   /** Ends every service, so that the program can be replaced. */
   stopEverything(): Promise<void>
   exit(): void
-  /** Goes on once nothing that the player has written can be lost. */
+  /** Asks the player about unsaved texts first, if there are any, and then calls `end`. */
   askPlayer(end: () => void): void
 }
 

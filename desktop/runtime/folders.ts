@@ -26,7 +26,7 @@ async function userFolder(name: keyof typeof USER_FOLDERS) {
   const { key, usual } = USER_FOLDERS[name]
   const fallback = join(homedir(), usual)
   if (process.platform === 'win32') {
-    // Who starts the program with another home wants that one's folders.
+    // With another HOME than the user's own, as in tests, the folders below that one are meant.
     if (homedir() !== userInfo().homedir) return fallback
     return (await import('./known-folders.windows.ts')).findKnownFolder(name) ?? fallback
   }
@@ -54,7 +54,10 @@ function remove(folder: string) {
   }
 }
 
-/** To be called by the one program that runs in this user-data folder. What killed ones have left goes first. */
+/**
+ * Makes the folder, and deletes those of earlier starts that were killed. Only for the one instance that runs in this
+ * user-data folder.
+ */
 export function openTempFolder(folder: string) {
   remove(dirname(folder))
   mkdirSync(folder, { recursive: true })

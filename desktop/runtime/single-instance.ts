@@ -42,7 +42,7 @@ function makePrivateFolder(path: string) {
 }
 
 async function firstLine(socket: Socket) {
-  // It repeats the socket's errors, also those that come when the line has been read or given up.
+  // The reader passes on the socket's errors, also later ones. Without a listener, they would end the program.
   const lines = createInterface({ input: socket }).on('error', () => {})
   const [line] = (await once(lines, 'line', { signal: AbortSignal.timeout(ANSWER_MS) })) as [string]
   return line
@@ -70,7 +70,7 @@ export function createSingleInstance(userData: string, startArguments: readonly 
       socket.end(`${self}\n`)
       if (given && from !== self) hear(given)
     } catch {
-      socket.destroy() // no start of ours speaks like this
+      socket.destroy() // not from Kestova
     }
   }
 
@@ -89,7 +89,7 @@ export function createSingleInstance(userData: string, startArguments: readonly 
     return true
   }
 
-  /** Gives this start's arguments to the one that runs; answers who that is. */
+  /** Sends this start's arguments to the running instance, and answers its id. */
   async function callFirst(): Promise<string | undefined> {
     const socket = connect(path)
     try {
@@ -99,7 +99,7 @@ export function createSingleInstance(userData: string, startArguments: readonly 
     }
     socket.on('error', () => {})
     if (!isFile) {
-      socket.destroy() // any account may have opened the pipe, and a link may hold a sign-in
+      socket.destroy() // another account may have opened this pipe, and must not get the arguments: a link may hold a sign-in
       return writeToFirst()
     }
     socket.write(`${JSON.stringify({ from: self, startArguments } satisfies Greeting)}\n`)
@@ -108,7 +108,10 @@ export function createSingleInstance(userData: string, startArguments: readonly 
     return first
   }
 
-  /** The same in the user-data folder, which nobody else can read. Unread, it was for one that has gone. */
+  /**
+   * Writes the arguments to a file in the user-data folder, which only this user can read. If nobody reads it, no
+   * instance is running.
+   */
   const writeToFirst = async () =>
     (await leaveLetter(userData, startArguments)) ? 'one that reads its letters' : undefined
 
@@ -125,7 +128,7 @@ export function createSingleInstance(userData: string, startArguments: readonly 
     if (await callFirst()) return false
     if (!isFile)
       throw new Error('it runs already, maybe as an administrator, and does not answer. End it in the Task Manager.')
-    // The socket of a program that was killed: nobody answers there any more.
+    // Deletes the socket that a killed instance has left.
     rmSync(path, { force: true })
     const isListening = await listen()
     await delay(SETTLE_MS)

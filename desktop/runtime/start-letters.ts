@@ -7,14 +7,14 @@ import { LINK_SCHEME } from '../../shared/link-scheme.ts'
 import { whileLocked } from '../files/move-file.ts'
 
 const LETTER = /^start-[\da-f-]{36}\.json$/
-/** One that has only just started may be busy for a while. */
+/** Generous, because an instance that has only just started may be busy. */
 const ANSWER_MS = 5000
 const LOOK_MS = 50
 
 /**
- * Tells the program that runs of this start, as a file in the folder that only this user's programs can enter: the
- * system closes the socket of a program with more rights to the others, and a pipe of Windows may be anybody's. Answers
- * whether it was read.
+ * Passes this start's arguments to the running instance as a file, in a folder that only this user's programs can open.
+ * Needed where the socket can't be used: a program without administrator rights can't reach the socket of one with
+ * them, and on Windows the pipe may belong to another account. Answers whether the file was read.
  */
 export async function leaveLetter(folder: string, startArguments: readonly string[]): Promise<boolean> {
   const letter = join(folder, `start-${randomUUID()}.json`)
@@ -31,7 +31,10 @@ export async function leaveLetter(folder: string, startArguments: readonly strin
 
 const isLink = (argument: unknown) => typeof argument === 'string' && argument.startsWith(`${LINK_SCHEME}://`)
 
-/** Hands on the links of each letter that is there or comes, and nothing else. Answers how to end that. */
+/**
+ * Reads such files, those that are there and those to come, and passes on the links in them, but no other arguments.
+ * Returns a function that ends this.
+ */
 export function readLetters(folder: string, onLetter: (links: readonly string[]) => void): () => void {
   async function read(name: string) {
     if (!LETTER.test(name)) return

@@ -5,7 +5,7 @@ export type OnSent = (sent: number, total: number) => void
 const REPORT_EVERY_MS = 100
 const CHANGED = 'File changed during upload'
 
-/** Reads the file, says how far it is, and fails when the file is no longer as long as it was. */
+/** Reads a file in pieces and reports the progress. Fails when the file's size has changed meanwhile. */
 export async function* readCounted({ path, size }: { path: string; size: number }, onSent?: OnSent) {
   const step = Math.max(1, size / 100)
   let sent = 0

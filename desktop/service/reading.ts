@@ -4,7 +4,7 @@ import type { Answer } from '../../shared/service/calls.ts'
 type NamesIn<Value> = Value extends unknown ? keyof Value : never
 type Field<Value, Name> = Value extends unknown ? (Name extends keyof Value ? NonNullable<Value[Name]> : never) : never
 
-/** The fields that are read though the service does not send them, or sends something else there. */
+/** The paths of fields that a schema reads, but that the service doesn't send, or sends with another type. */
 type Misread<Sent, Read, Place> = Read extends readonly (infer Row)[]
   ? Sent extends readonly (infer SentRow)[]
     ? Misread<SentRow, NonNullable<Row>, Place>
@@ -25,7 +25,7 @@ type MisreadAnswer<Name, Schema extends z.ZodType> = [Answer<Name>] extends [nev
   ? 'the answer'
   : Misread<NonNullable<Answer<Name>>, NonNullable<z.input<Schema>>, 'the answer'>
 
-/** Holds what a schema reads of an answer to what the service sends. Whether it is there, the schema finds out. */
+/** Lets the compiler check that a schema reads only what the service's answer is declared to have. */
 export type Reading<Name, Schema extends z.ZodType> = [MisreadAnswer<Name, Schema>] extends [never]
   ? Schema
   : { misread: MisreadAnswer<Name, Schema> }

@@ -11,7 +11,7 @@ export interface StreamedRequest {
   content: AsyncIterable<Uint8Array>
 }
 
-/** A slow line may stand still for a while; what was sent so far would be lost. */
+/** Generous, because a slow connection may stall for a while, and giving up loses all that was sent. */
 const STALLED_MS = 120_000
 /** Once everything is sent. */
 const ANSWER_MS = 60_000
@@ -31,7 +31,7 @@ export function sendStream(
       const status = response.statusCode ?? 0
       text(response).then(
         (body) => resolve({ status, text: body }),
-        // Who refuses may hang up before saying why.
+        // A server that refuses may close the connection before it has given a reason.
         () => resolve({ status, text: '' }),
       )
     })

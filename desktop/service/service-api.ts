@@ -18,9 +18,9 @@ export interface Failure {
 export type Answer<Body = unknown> = { ok: true; status: number; body: Body } | Failure
 
 export interface CallOptions {
-  /** By it the service knows a call that is repeated, and does only once what it asks. */
+  /** Lets the service recognise a repeated call, so that what it asks for is done only once. */
   requestKey?: string | undefined
-  /** In nobody's name, whoever is signed in. */
+  /** Leaves out the player's token, although they are signed in. */
   asGuest?: boolean
   signal?: AbortSignal | undefined
   /** A minute, when not given. Forms take as long as they take. */
@@ -46,7 +46,7 @@ type FileName = { [Name in CallName]: [AnswerTo<Name>] extends [Blob] ? Name : n
  */
 export interface ServiceApi {
   isSignedIn(): boolean
-  /** Aborted once the player of now has signed out: what was begun for them ends then. */
+  /** Aborts when the present player signs out, so that what was begun for them ends. */
   session(): AbortSignal
   /**
    * `call('GET /api/jobs/:jobId', { jobId }, { answer: z.object({ status: z.string() }) })`. An answer that does not fit
@@ -78,8 +78,8 @@ export const aborted = () => failed('aborted')
 const TIMED_OUT = 'timed out'
 const LOST = new Set([0, 408, 502, 504])
 /**
- * The service may have done what it was asked, though no answer of its own came: another try will tell. One that had all
- * its time to answer has none a moment later.
+ * Whether the service may have done what it was asked although no answer came, so that a second try is worth it. A call
+ * that timed out isn't repeated: a moment later it would time out again.
  */
 export const isLost = (answer: Answer): boolean => !answer.ok && LOST.has(answer.status) && answer.message !== TIMED_OUT
 /** What was answered; only when the service is out of reach does the log say so. */
@@ -118,7 +118,7 @@ function sendingOf(name: string, question: object): Sending {
   return { method, path: search.size > 0 ? `${path}?${search}` : path, ...defined({ body, form }) }
 }
 
-/** The typed call over whatever sends it. */
+/** Makes `call`, with its types, out of a function that sends requests. */
 export const callThrough = (send: (sending: Sending) => Promise<Answer>): ServiceApi['call'] =>
   async function call(name, question, { answer: schema, ...options } = {}) {
     const answer = await send({ ...options, ...sendingOf(name, question) })

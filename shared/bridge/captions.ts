@@ -5,7 +5,7 @@ import type { Refused } from '../refused.ts'
 import { event, request } from './define.ts'
 
 export interface CaptionsStatus {
-  /** Speech can be written down: this build has a tool for it, and knows the model of the player's language. */
+  /** Speech can be transcribed: this build has a tool for it, and a model for the player's language. */
   available: boolean
   enabled: boolean
   autoTranscribe: boolean
@@ -129,7 +129,10 @@ export const captions = {
   prepareCaptions: request<(clipId: string) => boolean>('manifest:prepare-captions'),
   cancelTranscribe: request<(clipId: string) => boolean>('manifest:cancel-transcribe'),
   burn: request<(job: { clipId: string; replace: boolean }) => CaptionBurn>('captions:burn'),
-  /** Waits for the burn that is under way; null when there is none. A page that was loaded anew finds it so. */
+  /**
+   * Waits for captions that are being drawn into the clip; null when there are none. For a page that was reloaded
+   * meanwhile.
+   */
   awaitBurn: request<(clipId: string) => CaptionBurn | null>('captions:await-burn'),
   /** The clip as it was before captions were drawn into it, when that is kept. */
   getPreviewUrl: request<(clipId: string) => string | null>('captions:preview-url'),

@@ -1,6 +1,6 @@
 /**
- * The words in which the bridge's table is written. Each family of operations is declared once; the page's object,
- * the host's handlers and their types are all made from that one declaration.
+ * The helpers with which the operations between page and host are declared. Each family of operations is declared once;
+ * the page's object, the host's handlers and their types all follow from that.
  */
 
 // oxlint-disable-next-line typescript/no-explicit-any -- any call fits here; each member names its own
@@ -15,7 +15,7 @@ export interface RequestMember<Call extends AnyCall> {
   readonly channel: string
   /** Names the arguments on the wire: they travel as one record instead of a list. */
   readonly fields?: readonly string[]
-  /** How many arguments travel; one when nothing is said. Whatever else the page passes stays there. */
+  /** How many arguments are sent; one when not given. Further arguments of the page are dropped. */
   readonly count?: number
   readonly [call]?: Call
 }
@@ -27,7 +27,10 @@ export interface EventMember<Payload> {
   readonly [payload]?: (value: Payload) => void
 }
 
-/** Something that the page works out by itself. The function may use nothing but its arguments. */
+/**
+ * An operation that runs in the page, without the host. The function may use nothing but its arguments, because its
+ * source text is sent to the page.
+ */
 export interface LocalMember<Call extends AnyCall> {
   readonly kind: 'local'
   readonly run: Call

@@ -99,7 +99,7 @@ export const media = {
   >('media:upload-clip', 'filePath', 'caption', 'title', 'posterSeconds', 'game', 'requestKey'),
   stageClipUpload: request<(id: string) => UploadResult>('media:stage-clip-upload'),
   uploadClipToCloud: request<(id: string) => UploadResult>('media:upload-clip-to-cloud'),
-  /** The same for a clip that goes there by itself, which is no sign that the player wants to keep it. */
+  /** The same for automatic uploads, which don't count as the player's wish to keep the clip. */
   importClipToCloud: request<(id: string) => UploadResult>('media:import-clip-to-cloud'),
   uploadScreenshotToCloud: request<(id: string) => UploadResult>('media:upload-screenshot-to-cloud'),
   /** The page hands over the file that the player picked; the bridge turns it into its path. */
@@ -119,7 +119,10 @@ export const media = {
   awaitCloudHeal: request<() => void>('media:await-cloud-heal'),
   findCloudCopy: request<(id: string) => { cloudClipId: string | null; checked: boolean }>('media:find-cloud-copy'),
   forgetCloudCopy: request<(id: string) => void>('media:forget-cloud-copy'),
-  /** A failure that names an upload may be tried again with it. Without one, surely nothing was published. */
+  /**
+   * When this fails, an answer with an `uploadId` means that the same upload may be published again. Without one,
+   * nothing was published.
+   */
   publishStagedClip: request<
     (
       uploadId: string,

@@ -45,7 +45,7 @@ export type VoiceClipStatus =
   /** The models are being fetched, or the microphone opens. */
   | 'preparing'
   | 'unavailable'
-  /** Windows lacks what the models lean on; the player can install it. */
+  /** Windows lacks Microsoft's Visual C++ runtime, which the player can install. */
   | 'runtime-missing'
   | 'microphone-denied'
   /** Nothing listens until a game is recorded. */

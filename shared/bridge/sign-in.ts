@@ -27,6 +27,6 @@ export const signIn = {
   /** The tokens kept from an earlier run; the page itself keeps them in memory alone. */
   readDesktopTokens: request<() => DesktopTokens | undefined>('desktop:read-tokens'),
   clearDesktopTokens: request<() => void>('desktop:clear-tokens'),
-  /** The service has refused the host's token: the page renews it, and stores it as ever. */
+  /** The service has refused the host's token. The page must renew it and store the new one. */
   onTokensRefused: event('desktop:tokens-refused'),
 }

@@ -47,7 +47,9 @@ export const vod = {
   findSocialMoments: request<(id: string) => void>('vod:find-social-moments'),
   /** Nothing until the player has chosen, or when the choice is no longer offered. */
   socialScanMode: request<() => SocialScanMode | null>('vod:social-scan-mode'),
-  /** What telling sounds apart by itself makes this machine download once; nothing where the build cannot do it. */
+  /**
+   * How many bytes this machine must download once to search for sounds by itself. Null where the build can't do that.
+   */
   localScanBytes: request<() => number | null>('vod:local-scan-bytes'),
   setCuts: request<(id: string, cuts: CutPlan | null) => Edited>('vod:set-cuts', 2),
   noteMarkers: request<(id: string, markers: readonly TwitchMarker[], status?: MarkerSyncStatus) => void>(

@@ -1,6 +1,6 @@
 import { event, request } from './define.ts'
 
-/** 'asking' tells that the player has to say something first, who may also decide to stay. */
+/** "asking" means that the player is asked first, and may decide to stay. */
 export type EndAnswer = 'go' | 'asking'
 
 export const windowControls = {
@@ -8,7 +8,10 @@ export const windowControls = {
   /** Answers true when the window is now maximised. */
   toggleMaximize: request<() => boolean>('window:toggle-maximize'),
   close: request<() => void>('window:close'),
-  /** Kestova is about to end. The page answers with `answerEnd`; where something would be lost, it asks its player first. */
+  /**
+   * Kestova is about to end. The page answers with `answerEnd`; where something would be lost, it asks its player
+   * first.
+   */
   onEnd: event<void>('window:end'),
   answerEnd: request<(answer: EndAnswer) => void>('window:answer-end'),
   isMaximized: request<() => boolean>('window:is-maximized'),

@@ -22,7 +22,7 @@ interface CaptionCanvasFont {
 /** A caption as it stands at one moment. */
 export interface CaptionLook {
   cue: ManifestCaption
-  /** The place of the word that lights up. */
+  /** The index of the highlighted word. */
   spokenWord?: number | undefined
   /** Given while it comes or goes. */
   motion?: CaptionMotion | undefined
@@ -31,7 +31,7 @@ export interface CaptionLook {
 export interface CaptionMotion {
   opacity: number
   scale: number
-  /** How far below its place it still is, in pixels of the usual frame. */
+  /** How far below its final place it is, in pixels of the usual frame. */
   below: number
 }
 

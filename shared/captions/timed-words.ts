@@ -8,7 +8,7 @@ export interface TimedWord extends CaptionWord {
 
 const keyOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
 
-/** Gives words without a time of their own their share of a stretch, by their length. */
+/** Spreads words without times of their own over a stretch, by their length. */
 function share(words: readonly TimedWord[], startSec: number, endSec: number): TimedWord[] {
   const total = words.reduce((sum, { text }) => sum + text.length, 0)
   let spoken = 0
@@ -20,7 +20,10 @@ function share(words: readonly TimedWord[], startSec: number, endSec: number): T
   })
 }
 
-/** The words of a caption's text, timed by what was heard as far as the two still agree. */
+/**
+ * The words of a caption's text with their times. Words that the player hasn't changed keep the time at which they were
+ * heard.
+ */
 export function timeCueWords({ startSec, endSec, text, words: heard = [] }: ManifestCaption): TimedWord[] {
   if (endSec <= startSec) return []
   const spoken = heard.flatMap((word) => (keyOf(word.text) ? [{ ...word, key: keyOf(word.text) }] : []))

@@ -21,7 +21,7 @@ interface Streak<K extends Kill> {
   ace: K | undefined
 }
 
-/** What a clip shows is one fight, also with pauses that would end a row of kills in a whole stream. */
+/** Within a clip, kills up to this far apart count as one fight. In a whole stream, shorter pauses end a row of kills. */
 const FIGHT_MS = 30_000
 /** A game may tell of a multi-kill a little before or after its last kill. */
 const TOLD_WITHIN_MS = 1_500
@@ -74,7 +74,7 @@ export interface KillOfGame extends Kill {
   owGameId: string
 }
 
-/** What only several kills of a stream make together. An ace is also a multi-kill. */
+/** The multi-kills and aces of a stream. An ace is also a multi-kill. */
 export function killStreaks<K extends KillOfGame>(
   kills: readonly K[],
   leastKills: (owGameId: string) => number,
@@ -91,15 +91,15 @@ export function killStreaks<K extends KillOfGame>(
   })
 }
 
-/** Whether a moment is what the game has told of a kill and those before it. */
+/** Whether a moment is the game's own report of a multi-kill that ends with this kill. */
 export const isToldWith =
   (kill: Kill) =>
   ({ category, atMs }: { category: string; atMs: number }) =>
     TOLD_STREAKS.has(category) && Math.abs(atMs - kill.atMs) <= TOLD_WITHIN_MS
 
 /**
- * The moments of a clip, with one more for each row of kills, which says how many there were. It stands for what the game
- * has told of them by itself.
+ * The moments of a clip, with one more for each multi-kill, which has the number of kills. It replaces what the game
+ * itself has reported about it.
  */
 export function withStreaks<M extends PlayMoment>(
   owGameId: string,

@@ -1,7 +1,7 @@
 /**
- * A film of phones and cameras (MP4, MOV) without what they note beside picture and sound: the place, the device, the
- * owner, the way that was travelled. Every byte keeps its place, so that nothing is worked out anew however long the
- * film is. Other kinds of film, and damaged ones, stay as they are.
+ * Removes the metadata that phones and cameras write into MP4 and MOV films: place, device, owner, route. It is
+ * overwritten in place, so that nothing has to be encoded or moved, however long the film is. Other kinds of film, and
+ * damaged ones, stay as they are.
  */
 export async function filmWithoutTraces(film: Blob): Promise<Blob> {
   const changes: Change[] = []
@@ -72,7 +72,7 @@ function boxWithin(bytes: Uint8Array, whole: Box, path: readonly string[]): Box 
 
 const emptied = ({ start, end }: Span): Change => ({ start, bytes: new Uint8Array(end - start) })
 
-/** Nothing but which program wrote the film, as most note it. */
+/** Whether a note only names the program that wrote the film, as in most films. */
 function namesProgramAlone(movie: Uint8Array, note: Box) {
   const [meta, ...others] = boxesIn(movie, note)
   if (note.type !== 'udta' || meta?.type !== 'meta' || others.length > 0) return false
@@ -84,7 +84,7 @@ function namesProgramAlone(movie: Uint8Array, note: Box) {
 async function cleanMovie(film: Blob, start: number, end: number): Promise<Change[]> {
   const movie = await read(film, start, end)
   const changes: Change[] = []
-  /** Makes of it room that nobody reads. */
+  /** Turns a box into an empty one, which all readers skip. */
   const blank = (box: Box) => {
     const bytes = new Uint8Array(box.end - box.start - 4)
     bytes.set([0x66, 0x72, 0x65, 0x65]) // "free"

@@ -9,8 +9,8 @@ export interface Picture {
   readonly turn: number
   readonly isMoving: boolean
   /**
-   * The file without what else it tells: the place, the camera, the owner, the time, smaller copies and films behind
-   * it. Its pixels, colours, movement and way up stay as they are.
+   * The file without its metadata, such as place, camera, owner, time, thumbnails and attached films. Its pixels,
+   * colours, animation and orientation stay the same.
    */
   clean(): Uint8Array<ArrayBuffer>
 }
@@ -115,7 +115,10 @@ function jpegNote(turn: number) {
   return joined([Uint8Array.of(0xff, 0xe1, 0, content.length + 2), content])
 }
 
-/** Size, colours and frames; capitals mark what no picture can do without. */
+/**
+ * The chunks that are kept: those with a capital first letter, which every reader needs, and those for colours and
+ * animation.
+ */
 const PNG_PARTS = /^([A-Z].{3}|tRNS|gAMA|cHRM|sRGB|iCCP|sBIT|cICP|mDCV|cLLI|bKGD|pHYs|acTL|fcTL|fdAT)$/
 
 function readPng(file: Uint8Array): Found {

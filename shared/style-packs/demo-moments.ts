@@ -3,7 +3,7 @@ import type { PackMoment } from './moment-texts.ts'
 import type { StylePack } from './pack.ts'
 import { normalizeMomentLabel } from './timing.ts'
 
-/** Moments made up for previews, on clips where nothing happened. */
+/** Invented moments for previews on clips that have none. */
 
 /** One thing that a template waits for. */
 export interface MomentKind {

@@ -1,6 +1,6 @@
 import { type StylePack, textOf } from './pack.ts'
 
-/** More makes the page crawl on which everybody sees the template. */
+/** With more, the page that shows the template to others gets too slow. */
 const MOST_DRAWN = 20_000
 /** What an element without a text weighs, in letters. */
 const ELEMENT_LETTERS = 20

@@ -11,7 +11,7 @@ export interface Controls {
   routes: Route[]
   /** Logs a request; the answer takes its JSON body once that is read. */
   note(request: IncomingMessage, response: ServerResponse, routeName: string): ((body: unknown) => void) | undefined
-  /** True when it answered in the route's place. */
+  /** Returns true if it has answered the request itself, so that the route must not run. */
   interfere(request: IncomingMessage, response: ServerResponse, routeName: string): Promise<boolean>
 }
 
@@ -22,7 +22,7 @@ const disturbance = z.object({
   delayMs: z.number().nonnegative().default(0),
   status: z.number().int().min(400).max(599).optional(),
   body: z.unknown().optional(),
-  /** The connection breaks half way: of the upload where there is one, else of the answer. */
+  /** Breaks the connection half way through the upload, or through the answer if there is no upload. */
   cutOff: z.boolean().default(false),
 })
 
@@ -89,7 +89,7 @@ export function createControls(service: Service, resetData: () => Promise<void>)
         else notifications.notify(userId, { ...news, ...(actor && { actorId: playerNamed(actor).userId }) })
       },
     ),
-    // What our team makes of a player's claim on a game.
+    // What staff decide about a player's claim on a game.
     route(
       'POST /__test/game-claims/:claimId',
       {
@@ -98,7 +98,7 @@ export function createControls(service: Service, resetData: () => Promise<void>)
       },
       ({ params, body }) => gameClaims.decide(params.claimId, body),
     ),
-    // What the player's assistant would ask for, from elsewhere.
+    // Gives the desktop program an order, as the player's AI assistant would from elsewhere.
     route(
       'POST /__test/assistant-order',
       {
@@ -150,14 +150,14 @@ export function createControls(service: Service, resetData: () => Promise<void>)
         if (railState === 'NEEDS_CONFIGURATION') feed.forgetPreferences()
       },
     ),
-    // What a player finds in the decks of games: why there are none, or what is left of the day in both.
+    // What a player finds in the decks of games: the reason why they are empty, or how many games are left for today.
     route(
       'POST /__test/pathlume',
       {
         access: 'anyone',
         body: z.object({
           player: z.string(),
-          /** BUILDING looks the games out anew. */
+          /** With BUILDING, the service chooses the player's games anew. */
           pool: z.enum(['BUILDING', 'PENDING_SIGNALS', 'NO_INVENTORY']).optional(),
           remaining: z.number().int().nonnegative().optional(),
           resetsAt: z.iso.datetime().optional(),
@@ -223,7 +223,7 @@ async function cutOff(request: IncomingMessage, response: ServerResponse): Promi
       received += chunk.length
       if (received >= size / 2) break
     }
-    socket.destroy() // the request alone would not, once a small file has arrived whole
+    socket.destroy() // `request.destroy` has no effect once a small file has arrived completely
     return true
   }
   const write = response.write.bind(response)

@@ -5,7 +5,7 @@ import { DEFAULT_PORT, TWITCH_PORT } from './settings.ts'
 
 const { env } = process
 
-// Whoever read the log may go before the service does.
+// The program that reads the log may end before the service. Writing to it must not crash the service then.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 
 const options: ServiceOptions = {
@@ -23,12 +23,13 @@ const service = await startService(options).catch((error) => {
   console.error(`The Kestova service cannot start: ${error.message}`)
   process.exit(1)
 })
-// Players who link their account find their streams there. Its certificate is there once this call returns.
+// Has the past streams of players who link their Twitch account. This call returns once its certificate exists.
 const twitch = startTwitch({ folder: join(import.meta.dirname, '..', '..', '.cache', 'twitch'), port: TWITCH_PORT })
 twitch.catch((error) => console.warn(`[service] no streams will come from Twitch: ${error.message}`))
 console.log(`Kestova service at ${service.url}`)
 
 const close = () => void service.close().then(() => process.exit(0))
-// 'disconnect': the program that started this one has gone, or wants an end. It may have done so before this line.
+// 'disconnect' means that the parent process has ended, or asks this one to end. That may have happened before this
+// line.
 for (const end of ['SIGINT', 'SIGTERM', 'disconnect'] as const) process.once(end, close)
 if (process.connected === false) close()

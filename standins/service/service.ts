@@ -26,16 +26,16 @@ import { allRoutes, createTopics, type Service } from './topics.ts'
 export interface ServiceOptions {
   /** 0 takes any free port. */
   port?: number
-  /** Only this computer reaches the service unless another address is given. */
+  /** The address to listen on. By default, only this computer reaches the service. */
   host?: string
   dataFolder?: string
-  /** The built client, for ordinary browsers. */
+  /** The built client, served to ordinary browsers. */
   clientFolder?: string
-  /** Offers `/__test/`, see controls.ts. */
+  /** Offers the test routes below `/__test/`, see controls.ts. */
   controls?: boolean
   /** How long an access token lives. */
   tokenSeconds?: number
-  /** A new account gets a profile at once, which otherwise its player makes at `/create-profile`. */
+  /** Gives each new account a profile at once. Otherwise, its player makes one at `/create-profile`. */
   newAccountsHaveProfile?: boolean
   /** Other origins of the web client, such as a development server's. */
   siteOrigins?: readonly string[]
@@ -52,7 +52,7 @@ export interface RunningService {
 
 const PROJECT = resolve(import.meta.dirname, '..', '..')
 const HOUR_SECONDS = 3600
-/** Each takes a core for a while. */
+/** Each job keeps one processor core busy. */
 const MEDIA_JOBS_AT_ONCE = 3
 
 export async function startService(options: ServiceOptions = {}): Promise<RunningService> {
@@ -114,7 +114,10 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
   }
 
   const controls = options.controls ? createControls(service, resetData) : undefined
-  /** Shows to whoever can read the secret that this is the service. No program at another port can pass it off as its own. */
+  /**
+   * Proves to programs that know the secret that this is the service. The port is part of the proof, so that a program
+   * on another port can't pass it on as its own.
+   */
   const proof = route('GET /running/:question', { access: 'anyone' }, ({ params }) =>
     createHmac('sha256', secret).update(`${takenPort} ${params.question}`).digest('hex'),
   )
@@ -161,14 +164,14 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
   }
 }
 
-/** Until everything is loaded. */
+/** Answers 503 until everything is loaded. */
 const refuseEarly = (_request: IncomingMessage, response: ServerResponse) => void response.writeHead(503).end()
 
 interface Context {
   router: Router
   controls: Controls | undefined
   origins: readonly string[]
-  /** Of pages. */
+  /** The Content-Security-Policy of pages. */
   policy: string
   url: string
 }
@@ -200,8 +203,8 @@ async function handle(
 }
 
 /**
- * A web page can let a name of its own lead to this computer, and would then count as ours. An address in figures, or
- * a name that we know, it cannot have.
+ * Protects against DNS rebinding: a foreign site can point its own domain at this computer, and the browser would then
+ * treat the service as part of that site. So only IP addresses and known names are accepted.
  */
 function refuseForeignName({ headers }: IncomingMessage, origins: readonly string[]) {
   const host = URL.parse(`http://${headers.host}`)?.hostname.replace(/^\[(.*)\]$/, '$1') ?? ''

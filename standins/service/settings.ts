@@ -1,8 +1,8 @@
-/** What a client must know to sign in here; `/kestova-config.json` tells it. */
+/** What a client must know to sign in here. It reads it from `/kestova-config.json`. */
 export const CLIENT_ID = 'kestovaLocalPublicClient00000001'
 export const AUDIENCE = 'https://api.kestova.localhost'
 
-/** By which AI assistants are known when their users sign in. */
+/** The client id with which players sign in to AI assistants. */
 export const ASSISTANT_CLIENT_ID = 'kestovaLocalAssistantClient00001'
 
 /** The key with which clients call the GIF provider. */

@@ -8,7 +8,7 @@ export interface Session {
   expires_in: number
 }
 
-/** Signs a sample player in as a client would, but without a browser: for tests that begin signed in. */
+/** Signs a sample player in without a browser, for tests that begin signed in. */
 export async function signInAs(url: string, accountId: string): Promise<Session> {
   const { code, verifier, redirectUri } = await authorize(url, { account: accountId, answer: 'sign-in' })
   const response = await askForToken(url, {
@@ -35,7 +35,7 @@ export function callAs(url: string, route: string, session?: Session, body?: unk
   return fetch(url + path, { method, headers, ...(body !== undefined && { body: JSON.stringify(body) }) })
 }
 
-/** Fills in the sign-in page; what the client would get back. */
+/** Fills in the sign-in page, and returns what the client would get back. */
 export async function authorize(url: string, choice: Record<string, string>, changes: Record<string, string> = {}) {
   const verifier = randomBytes(48).toString('base64url')
   const redirectUri = `${url}/desktop-auth-callback`

@@ -5,7 +5,7 @@ import { afterAll, beforeAll } from 'vitest'
 import { type RunningService, type ServiceOptions, startService } from './service.ts'
 import { callAs, signInAs, type Session } from './sign-in-as.ts'
 
-/** A service for one file of tests; its folder goes with it. */
+/** Runs a service for one file of tests, and deletes its folder afterwards. */
 export function runTestService(options: ServiceOptions = {}) {
   let service: RunningService
   const dataFolder = mkdtempSync(join(tmpdir(), 'kestova-service-'))
@@ -26,7 +26,7 @@ export function runTestService(options: ServiceOptions = {}) {
     as: (name: string) => signInAs(service.url, `email|player-${name}`),
     call,
     statusOf: async (...request: Parameters<typeof call>) => (await call(...request)).status,
-    /** What the route answers; fails where it refuses. */
+    /** The route's answer. Throws if the route refuses. */
     async ask<Answer>(route: string, player?: Session, body?: unknown): Promise<Answer> {
       const response = await call(route, player, body)
       const text = await response.text()

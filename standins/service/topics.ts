@@ -122,7 +122,7 @@ import { createStyleAssets } from './style-assets/style-assets.ts'
 import { stylePackRoutes } from './style-packs/routes.ts'
 import { createStylePacks } from './style-packs/style-packs.ts'
 
-/** What every topic may build on. */
+/** What every topic may use. */
 interface Ground {
   readonly url: string
   readonly settings: {
@@ -130,13 +130,13 @@ interface Ground {
     newAccountsHaveProfile: boolean
     siteOrigins: readonly string[]
     clientFolder: string
-    /** What becomes of posts when they are published; see controls.ts. */
+    /** The status that new posts get; see controls.ts. */
     newPostStatus?: Post['status']
-    /** The feed is built only in part, or not at all; see controls.ts. */
+    /** Makes the feed incomplete or empty; see controls.ts. */
     degradedFeed?: 'part' | 'empty' | undefined
   }
   readonly now: () => number
-  /** Where the service keeps everything. */
+  /** The folder of everything that the service stores. */
   readonly folder: string
   readonly store: Store
   readonly files: Files
@@ -149,10 +149,10 @@ interface Ground {
   readonly tokens: Tokens
 }
 
-/** What the routes work with. */
+/** All topics, as the routes use them. */
 export type Service = ReturnType<typeof createTopics>
 
-/** The topics that others ask for something, each after those that it asks itself. */
+/** Creates the topics. Each comes after those that it uses itself. */
 export function createTopics(ground: Ground) {
   const { store, files, mediaTool: tool, shownMedia, now } = ground
   const follows = createFollows({ store, now, settingsOf: (userId) => people.settingsOf(userId) })
@@ -289,7 +289,7 @@ export function createTopics(ground: Ground) {
   }
 }
 
-/** In any order: the router finds the route that fits a path best. */
+/** The order doesn't matter: the router finds the route that fits a path best. */
 export const allRoutes = (service: Service): Route[] => [
   ...achievementRoutes(service),
   ...activityRoutes(service),

@@ -21,7 +21,7 @@ const nameOf = (text: string) => list(value(0x31, list(COMMON_NAME, value(0x0c, 
 const pem = (der: Uint8Array) =>
   `-----BEGIN CERTIFICATE-----\n${Buffer.from(der).toString('base64').replaceAll(/.{64}/g, '$&\n')}\n-----END CERTIFICATE-----\n`
 
-/** A certificate for this computer alone, signed by itself: who calls must be told to trust it. */
+/** A self-signed certificate for this computer alone. Programs that connect must be told to trust it. */
 export function makeCertificate() {
   const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'prime256v1' })
   const now = new Date()

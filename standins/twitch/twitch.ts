@@ -1,4 +1,4 @@
-/** Plays Twitch, as far as it gives out past broadcasts: one short video stands for all of them. */
+/** A stand-in for Twitch's past broadcasts: one short video plays the part of all of them. */
 import { once } from 'node:events'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:https'
@@ -13,12 +13,12 @@ import { makeCertificate } from './certificate.ts'
 const VIDEO_SEC = 12
 const SIGNATURE = 'signed-by-twitch'
 
-/** Videos that cannot be had. */
+/** The ids of videos that can't be downloaded. */
 export const RESTRICTED_VIDEO = '403'
 export const DELETED_VIDEO = '404'
 export const UNFINISHED_VIDEO = '425'
 
-/** Like Twitch's own master playlists, it names the sound alone, too. */
+/** Also offers the sound alone, as Twitch's own master playlists do. */
 const MASTER_PLAYLIST = `#EXTM3U
 #EXT-X-STREAM-INF:BANDWIDTH=9000000,CODECS="mp4a.40.2",VIDEO="audio_only"
 /audio.m3u8
@@ -27,7 +27,7 @@ const MASTER_PLAYLIST = `#EXTM3U
 #EXT-X-STREAM-INF:BANDWIDTH=6000000,RESOLUTION=640x360,VIDEO="chunked"
 `
 
-/** Made once for a folder; whoever calls must be told to trust it. */
+/** Key and certificate, made once for each folder. Programs that connect must be told to trust them. */
 function identityIn(folder: string) {
   const [keyPath, certificatePath] = [join(folder, 'key.pem'), join(folder, 'certificate.pem')]
   if (!existsSync(certificatePath)) {

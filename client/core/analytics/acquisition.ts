@@ -53,7 +53,7 @@ function referringDomain(referrer: string): Acquisition {
   return isOwn ? {} : { referring_domain: hostname }
 }
 
-/** Remembers the first way in; a later one adds at most a referral code. */
+/** Remembers how the visitor came here the first time. Later visits can only add a referral code. */
 export function captureCampaign(address: string, referrer: string) {
   if (isSignInReturn(address)) return
   const url = new URL(address)
@@ -68,7 +68,7 @@ export function captureCampaign(address: string, referrer: string) {
   if (JSON.stringify(merged) !== JSON.stringify(known)) writeCookie(merged)
 }
 
-/** Takes what the landing page of a desktop sign-in adds to the link: the way in, and the visitor's id there. */
+/** Reads what the web site adds to the link that ends a desktop sign-in: how the visitor came there, and their id. */
 export function takeHandOver(link: string) {
   const query = new URLSearchParams(link.split('?')[1] ?? '')
   const source = query.get('acq')

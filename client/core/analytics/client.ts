@@ -42,10 +42,10 @@ export function createAnalyticsClient({ projectKey, ingestionUrl }: AnalyticsCon
     const events = queue
     queue = []
     try {
-      // Plain text needs no question beforehand, and may still leave while the page closes.
+      // Sent as plain text, which needs no CORS preflight, so that it still goes out while the page closes.
       navigator.sendBeacon(`${ingestionUrl}/batch`, JSON.stringify({ projectKey, events }))
     } catch (error) {
-      // Some browsers are set to send none; what was counted goes on all the same.
+      // Some browsers block this. Nothing else may fail because of it.
       console.warn('Events could not be sent:', messageOf(error))
     }
   }

@@ -11,7 +11,7 @@ const queue = createBatchQueue<EngagementEvent>({
   name: 'Analytics',
   send: (events, options) => ask('POST /api/analytics/events/batch', { body: { events } }, options),
 })
-// Whoever signs in next would be told to have done all this.
+// Otherwise these events would count for whoever signs in next.
 onSessionEnd('engagement events', queue.clear)
 
 let tabId: string | undefined
@@ -36,7 +36,7 @@ const trackTime =
     queue.add({ entityId, entityType, eventType, sessionId: getAnalyticsSessionId(), valueMs })
   }
 
-/** What players open, watch and read, by which the service learns what to show them. Guests count too. */
+/** Reports what players open, watch and read, so that the service can choose what to show them. Guests are included. */
 export const useAnalyticsTracking = () => ({
   trackImpression: track('IMPRESSION'),
   trackClick: track('CLICK'),

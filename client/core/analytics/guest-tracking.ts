@@ -6,7 +6,7 @@ import { captureEvent, holdEvents, setAuthState } from './analytics.ts'
 
 const tell = (isGuest: boolean) => setAuthState(isGuest ? 'guest' : 'signed_in')
 
-/** Says of every event whether a guest did it; events from before that is known wait for it. */
+/** Marks every event with whether a guest caused it. Events wait until that is known. */
 export async function trackDesktopGuest(isReady: Promise<unknown>) {
   if (!isDesktop()) return
   const store = useAuthenticationStore()

@@ -13,7 +13,10 @@ import type { AppContext } from '../start.ts'
 
 const LINK_SCHEME = 'kestova-desktop://'
 
-/** Many fields keep what was typed once they are left. A page that goes takes the focus from none of them. */
+/**
+ * Takes the focus from the present field. Many fields save their text only when they lose it, which doesn't happen when
+ * the page closes.
+ */
 const leaveField = () => document.activeElement instanceof HTMLElement && document.activeElement.blur()
 
 export default function desktop({ router }: AppContext) {
@@ -29,7 +32,7 @@ export default function desktop({ router }: AppContext) {
     if (mustAsk()) void windowControls.answerEnd('asking')
     void leaveDrafts(() => {
       leaveField()
-      setTimeout(() => windowControls.answerEnd('go')) // after what the field had to say
+      setTimeout(() => windowControls.answerEnd('go')) // after the field has saved its text
     })
   })
   window.addEventListener('beforeunload', leaveField)
@@ -55,7 +58,7 @@ export default function desktop({ router }: AppContext) {
   bridge.onOidcCallback(takeSignInLink)
   bridge.onTokensRefused(async () => {
     const session = useAuthenticationStore()
-    // To ask with a token that nothing can renew is what ends a session.
+    // The refresh token is no longer valid. Calling the service with the old one then ends the session.
     if ((await session.refreshAccessToken()) === 'invalid_grant') await session.refreshCurrentUser()
   })
   watchFirstClip()

@@ -6,8 +6,8 @@ interface SignInState {
 }
 
 /**
- * Who comes back from the browser without having signed in gets the sign-in screen back. The answer may follow the
- * focus, so there is a short wait.
+ * Shows the sign-in screen again when the player returns from the browser without having signed in. Waits a moment,
+ * because the answer may arrive after the focus.
  */
 export function watchAbandonedSignIn(target: Window, store: SignInState) {
   let hasLeft = false

@@ -1,7 +1,10 @@
 import { onScopeDispose, reactive, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { isDesktop } from '../build.ts'
 
-/** Ads are the game platform's: where Kestova runs without it, its element is not known, and nothing is left free. */
+/**
+ * Whether there are ads. They are shown by an element of the game platform; without the platform, no space is left for
+ * them.
+ */
 export const hasAds = () => isDesktop() && !(document.createElement('owadview') instanceof HTMLUnknownElement)
 
 const requests = reactive(new Set<symbol>())

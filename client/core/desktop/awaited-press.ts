@@ -2,7 +2,7 @@ import { useTimeoutFn } from '@vueuse/core'
 import { computed, watch } from 'vue'
 import { holdBackDismiss } from '../navigation/back-dismiss.ts'
 
-/** The host tells of a press as soon as it begins; the page sees its end later. */
+/** The host reports a press when it begins, but the page receives its events when it ends, up to this much later. */
 const LATE_PRESS_MS = 600
 
 /** Whether a press is to become a hotkey. Meanwhile the mouse's back button leaves the page where it is. */

@@ -4,8 +4,8 @@ import { useTyping } from './typing.ts'
 import { endOldVisit, noteGreeting, visitsGreeting } from './visit.ts'
 
 /**
- * What comes up unasked, in the order in which it gets its turn. The desktop intro goes before them all, and so does an
- * errand: what the player came to the page for, such as posting a clip.
+ * "Greetings" are dialogs that open by themselves, in order of importance. The desktop intro comes before all of them.
+ * An "errand" is what the player came to the page for, such as posting a clip.
  */
 const ORDER = ['errand', 'update-log', 'session-review', 'first-question', 'tour', 'cloud-question'] as const
 type Name = (typeof ORDER)[number]
@@ -27,8 +27,8 @@ function isTooMuch(greeting: Greeting) {
 const wantsTurn = (greeting: Greeting) => greeting.isWaiting() && !isTooMuch(greeting)
 
 /**
- * Whether it is this greeting's turn: it has something to show, and none before it has. One that may still turn out to
- * have nothing also keeps its turn, but only what `isThere` counts as the visit's greeting.
+ * Whether it is this greeting's turn: it has something to show, and no more important one has. `isWaiting` holds its
+ * place while it isn't certain yet whether it has anything; only with `isThere` does it count as the visit's greeting.
  */
 export function useGreeting(
   name: Name,
@@ -46,12 +46,15 @@ export function useGreeting(
   })
 
   const isBefore = (other: Greeting) => ORDER.indexOf(other.name) < ORDER.indexOf(name) && wantsTurn(other)
-  /** It may have fields of its own; but none comes up under the fingers of somebody who writes. */
+  /**
+   * A greeting doesn't open while the player is typing. Once it is open, typing is ignored, as it may have fields of
+   * its own.
+   */
   const hasBegun = ref(false)
   const isTyping = useTyping()
   const isFree = () => !isIntroOpen.value && (hasBegun.value || !isTyping.value)
   const isItsTurn = computed(() => wantsTurn(greeting) && isFree() && ![...greetings].some(isBefore))
-  // Once all that starts together has taken its place.
+  // Runs after all greetings that start at the same time have been added.
   watchPostEffect(() => {
     hasBegun.value = isItsTurn.value && isThere()
     if (hasBegun.value && !ALWAYS_WELCOME.has(name)) noteGreeting(greeting)

@@ -2,7 +2,7 @@ import { refDebounced, useActiveElement } from '@vueuse/core'
 import { computed } from 'vue'
 import { takesText } from '../screen/text-entry.ts'
 
-/** Whoever leaves a field is on the way to a button. */
+/** After leaving a field, the player is probably about to press a button, and still counts as typing for this time. */
 const ON_THE_WAY_MS = 1000
 
 /** Whether the player is writing something, or was a moment ago. */

@@ -3,7 +3,7 @@ import { replaysOneTimePrompts } from '../one-time-prompts.ts'
 import { readStored, writeStored } from '../stored-values.ts'
 
 const KEY = 'kestova.greetedAt'
-/** So long after a greeting, the player is on another visit, whatever has been loaded anew meanwhile. */
+/** After this time, a new visit begins, even if the page was reloaded in between. */
 const VISIT_MS = 30 * 60_000
 
 let greetedAt = Number(readStored(KEY) ?? 0)
@@ -18,7 +18,10 @@ export function noteGreeting(greeting: unknown) {
   writeStored(KEY, `${greetedAt}`)
 }
 
-/** Asked when something new is opened, so that nothing comes up over what the player is in the middle of. */
+/**
+ * To be called when something new is opened: only then may a new visit begin, so that no greeting interrupts the
+ * player.
+ */
 export function endOldVisit() {
   if (isOver()) visitsGreeting.value = undefined
 }

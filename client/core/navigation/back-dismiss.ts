@@ -6,7 +6,7 @@ interface OpenOverlay {
   closable(): boolean
   /** Wins over every other overlay until it goes. */
   hold: boolean
-  /** Takes the page's place for a while; a menu leaves it at work. */
+  /** Covers the page, as a dialog does. A menu leaves the page usable. */
   covers: boolean
 }
 
@@ -66,7 +66,7 @@ export function dismissTop(): boolean {
 export function installMouseBack() {
   if (!isDesktop()) return
   const options = { capture: true }
-  // Beside a panel, the press would already close it, and the release then leave the page.
+  // Without this, pressing beside a panel would close it, and the release would then leave the page as well.
   window.addEventListener('pointerdown', (event) => isMouseBack(event) && event.stopPropagation(), options)
   window.addEventListener('mouseup', (event) => isMouseBack(event) && dismissTop() && event.preventDefault(), options)
 }

@@ -52,7 +52,10 @@ export function useBackTarget(fallback: RouteLocationRaw) {
   }
 }
 
-/** The way back from a page that is a window, once that has gone: whoever has pressed a link meanwhile goes there. */
+/**
+ * The way back from a page that looks like a window, for after its closing animation. If the player has followed a link
+ * meanwhile, it does nothing.
+ */
 export function useBackFromWindow(fallback: RouteLocationRaw) {
   const { goBack } = useBackTarget(fallback)
   const isLeaving = useIsLeaving()

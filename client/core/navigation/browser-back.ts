@@ -2,12 +2,12 @@ import { nextTick, watch } from 'vue'
 import type { RouterHistory } from 'vue-router'
 import { closableOverlays, dismissTop } from './back-dismiss.ts'
 
-/** How many entries of the history lie between the page's own and the one where the browser stands. */
+/** How many entries for overlays the history has above the page's own, up to the present one. */
 const entriesAbovePage = (): number => history.state?.overlays ?? 0
 
 /**
- * A browser's Back button knows only the history. So whatever lies over a page gets an entry there, from which going back
- * closes it and stays on the page. What was closed otherwise leaves its entry behind, which Back then skips.
+ * A browser's Back button knows only the history. So whatever lies over a page gets an entry there, from which going
+ * back closes it and stays on the page. What was closed otherwise leaves its entry behind, which Back then skips.
  */
 export function coverPages(pages: RouterHistory): RouterHistory {
   const { listen } = pages

@@ -11,8 +11,8 @@ function open(address: string) {
 }
 
 /**
- * A new deployment takes away the files of the old one. A page that still runs the old one is loaded anew at the
- * wanted address, then at the root, and after that it is left alone.
+ * A new deployment deletes the files of the old one. If a page of the old one needs such a file, this reloads the
+ * client at the wanted address. If that doesn't help, it tries the start page once, and then gives up.
  */
 export function recoverFromMissingChunk(
   error: unknown,

@@ -13,7 +13,7 @@ const PREVIEW_IMAGE = '/SocialPreview-v3.png'
 const absoluteAddress = (address: string) =>
   /^https?:\/\//i.test(address) ? address : `${useConfig().siteUrl}${address.startsWith('/') ? '' : '/'}${address}`
 
-/** What every page says of itself unless it knows better; the root view installs it. */
+/** The default title and description; the root view installs them. */
 export function useDefaultHead() {
   const route = useRoute()
   const title = computed(() => route.matched.findLast(({ meta }) => meta.title)?.meta.title)
@@ -51,7 +51,7 @@ export interface PageHead {
   canonicalPath?: MaybeRefOrGetter<string | undefined>
 }
 
-/** What one page says of itself; whatever it leaves out keeps the default. */
+/** Sets the title and description of one page. Fields that are missing keep the default. */
 export function usePageHead({ title, description, image, ogType, noindex, canonicalPath }: PageHead) {
   const imageAddress = () => {
     const address = toValue(image)

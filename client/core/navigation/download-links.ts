@@ -35,7 +35,7 @@ export function useDownload(placement: string) {
 
   function openStoreLink(address: string, target: DownloadTarget) {
     reportDownload(placement, target)
-    // A phone's store comes up over the page; a new window would stay behind, empty.
+    // Phones open their store over the page. A new window would stay open and empty.
     if (platform) location.href = address
     else openExternalLink(address)
   }

@@ -21,11 +21,17 @@ export type DraftGuard = ReturnType<typeof useDraftGuard>
 /** Of all open editors, the newest last. */
 const guards = new Set<{ leave(go: Leave): unknown; mustWait(): boolean; resume(): void }>()
 
-/** For what ends them all, such as a sign-out or the whole program: goes on once no draft can be lost any more. */
+/**
+ * For a sign-out or the end of the program: asks each open editor in turn, and calls `go` once no draft can be lost any
+ * more.
+ */
 export const leaveDrafts = (go: Leave) => [...guards].reduce<Leave>((next, guard) => () => guard.leave(next), go)()
 
 const loose = new Set<() => boolean>()
-/** Something is written without an editor of its own. It is kept by itself, but nobody should be torn away from it. */
+/**
+ * For texts without an editor of their own, such as comments. They are kept anyway, but nothing should interrupt their
+ * writer.
+ */
 export function useUnsaved(isUnsaved: () => boolean) {
   loose.add(isUnsaved)
   onScopeDispose(() => loose.delete(isUnsaved))
@@ -54,10 +60,10 @@ function guardPage(mustWait: (to: RouteLocationNormalized) => boolean, leave: (g
   })
   const stopGuarding = router.beforeEach((to, from) => {
     if (!leavesPage(to, from) || !mustWait(to)) return true
-    // A step through the history has been made by the time that anyone is asked.
+    // When the player goes back or forward, the browser has taken that step before anyone is asked.
     const steps = placeInHistory() - place
     const ask = () => leave(() => (steps === 0 ? router.push(to.fullPath) : router.go(steps)))
-    // The router undoes such a step first: the question may get an entry of its own in the history.
+    // The router must undo such a step first, because the question may add an entry to the history.
     if (steps === 0) ask()
     else window.addEventListener('popstate', ask, { once: true })
     return false
@@ -69,8 +75,8 @@ function guardPage(mustWait: (to: RouteLocationNormalized) => boolean, leave: (g
 }
 
 /**
- * Asks once before a draft is lost, whatever would drop it: the editor's own ways out, which go through `leave`, and for
- * an editor inside a page every way to another page, too. `DraftQuestion` shows the question.
+ * Asks once before a draft is lost, whatever would drop it: the editor's own ways out, which go through `leave`, and
+ * for an editor inside a page every way to another page, too. `DraftQuestion` shows the question.
  */
 export function useDraftGuard({
   isDirty,
@@ -81,7 +87,9 @@ export function useDraftGuard({
   const isOpen = ref(false)
   /** What the player wants to do. While the question is open, the newest wish counts. */
   let wanted: Leave | undefined
-  /** Holds until there is something new to lose: the editor may take a moment to go. */
+  /**
+   * The player has given the draft up. That holds until something new is typed, as the editor may take a moment to go.
+   */
   let isGivenUp = false
   const resume = () => (isGivenUp = false)
   watch(isDirty, (isNew) => isNew && resume(), { flush: 'sync' })
@@ -98,7 +106,7 @@ export function useDraftGuard({
     void go?.()
   }
 
-  /** Whoever keeps one draft stays, and with them those that were given up on the way out. */
+  /** The player stays on the page, so drafts that were given up on the way out count again, too. */
   function stay() {
     keep()
     for (const guard of guards) guard.resume()

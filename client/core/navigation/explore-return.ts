@@ -31,7 +31,7 @@ interface ListedPlayer {
   readonly user: { readonly userId: string }
   /** Missing where the player keeps it to themselves. */
   followerCount?: number | null
-  /** What the count says of the signed-in player, once they have changed it. */
+  /** Whether the count includes the signed-in player, once they have changed that. */
   isFollowed?: boolean
 }
 

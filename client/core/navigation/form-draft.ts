@@ -13,7 +13,7 @@ export function useFormDraft(options: Parameters<typeof useDraftGuard>[0]): Draf
   return guard
 }
 
-/** The same for a form in a dialog. The answer is for the dialog's `visible`: whoever closes it is asked, too. */
+/** The same for a form in a dialog. Use the answer as the dialog's `visible`, so that closing it asks, too. */
 export function useDialogDraft(visible: Ref<boolean>, isDirty: () => boolean) {
   const guard = useFormDraft({ isDirty: () => visible.value && isDirty() })
   const close = () => guard.leave(() => (visible.value = false))

@@ -5,21 +5,21 @@ import { isPublicPage } from '../session/sign-in-routes.ts'
 import { readStoredAccountId, tellsOfSignOut } from '../session/stored-session.ts'
 
 /**
- * All tabs of a browser have one player. A sign-out in one ends the session in all. Once another player has signed in
- * elsewhere, what stands here is not theirs: the page begins anew as soon as it is seen. So does one from before a
- * sign-in or a sign-out to which the player goes back.
+ * All tabs of a browser share one session. A sign-out in one tab ends it in all. When another player has signed in in
+ * another tab, this page still shows the first one's data, so it is reloaded as soon as it is visible. The same happens
+ * when the player goes back to a page from before a sign-in or sign-out.
  */
 export function useOtherTabs() {
   const store = useAuthenticationStore()
   const route = useRoute()
   const router = useRouter()
 
-  // Before the first page stands, and while somebody signs in here, nobody knows yet who is signed in.
+  // False before the first page, and during a sign-in: who is signed in isn't known yet.
   const isKnown = () => route.name !== undefined && route.name !== 'authorize'
   const isOfAnother = () => isKnown() && readStoredAccountId() !== store.authenticatedAccount?.accountId
   const check = () => !document.hidden && readStoredAccountId() && isOfAnother() && location.reload()
 
-  // What this tab holds of an ended session, it would write back into the storage of all.
+  // Clears this tab's state at once. Otherwise, it would write the ended session back into the shared storage.
   function endSession() {
     store.clearStore()
     if (!isPublicPage(route.meta, false) || route.name === 'create-profile') router.replace('/').catch(() => {})

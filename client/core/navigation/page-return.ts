@@ -15,13 +15,15 @@ const pages: AwayPage[] = []
 
 const historyState = (): Readonly<Record<string, unknown>> => history.state ?? {}
 
-/** The shown page's place in the history. While a player goes back or forward from it, the browser is already elsewhere. */
+/**
+ * The shown page's place in the history. While a player goes back or forward from it, the browser is already elsewhere.
+ */
 let shownPosition: unknown
 export function notePageShown() {
   shownPosition = historyState()['position']
 }
 
-/** What a page was showing when the player left it for one of its items. It comes back as it was left. */
+/** Keeps what a page was showing when the player left it for one of its items, so that it comes back as it was left. */
 export function createPageReturn<Kept extends Snapshot>() {
   let stashed: (Kept & { position: unknown; scrolledTo: number }) | undefined
   /** Where the page that came back was scrolled to. */
@@ -43,7 +45,7 @@ export function createPageReturn<Kept extends Snapshot>() {
 
   return {
     stash(snapshot: Kept) {
-      // Below an open sheet the page is held, and the window says that it isn't scrolled.
+      // While a sheet is open, the page is fixed in its place and `window.scrollY` is 0.
       const scrolledTo = -document.body.getBoundingClientRect().top
       stashed = { ...snapshot, position: shownPosition ?? historyState()['position'], scrolledTo }
     },
@@ -52,7 +54,7 @@ export function createPageReturn<Kept extends Snapshot>() {
     take(userId: string | undefined, view: string): Kept | undefined {
       const snapshot = stashed
       stashed = undefined
-      // An entry of the history that was never left for another is a new visit.
+      // Without `forward`, the player has come here by a link, not by going back.
       const { forward, position } = historyState()
       const isReturning =
         Boolean(forward) && snapshot?.position === position && snapshot?.userId === userId && snapshot?.view === view
@@ -74,10 +76,10 @@ export function createPageReturn<Kept extends Snapshot>() {
   }
 }
 
-/** A post that the player hides or deletes while a page is away is not there when they come back. */
+/** Takes a post that the player hides or deletes out of all pages that they may come back to. */
 export const notePostGone = (postId: string, isGone: boolean) =>
   pages.forEach((page) => page.notePostGone(postId, isGone))
 
-/** What the player does to a post elsewhere shows when they come back. */
+/** Brings a change of a post to all pages that the player may come back to. */
 export const notePostChange = (postId: string, fields: object) =>
   pages.forEach((page) => page.notePostChange(postId, fields))

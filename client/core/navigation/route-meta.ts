@@ -23,8 +23,8 @@ declare module 'vue-router' {
     /** What a guest is told that the account is for, where the page asks for one. */
     guestFeature?: GuestFeature
     /**
-     * `bare` pages fill the window: landing pages and editors. `entrance` pages belong to signing in and have the frame.
-     * The settings open over neither.
+     * `bare` pages fill the window: landing pages and editors. `entrance` pages belong to signing in, and have the
+     * client's frame around them like all others. The settings open over neither.
      */
     frame?: 'bare' | 'entrance'
     /** A bare page whose own bar moves the window and leaves room for the window's buttons. */
@@ -48,10 +48,7 @@ declare module 'vue-router' {
   }
 }
 
-/**
- * A page says who may open it and how its window is titled: '' is Kestova alone. An address that only leads elsewhere has
- * nothing to say.
- */
+/** Every page names its title; '' titles the window "Kestova" alone. Redirects need no `meta`. */
 export type AppRoute = (RouteRecordSingleView & { meta: RouteMeta & { title: string } }) | RouteRecordRedirect
 
 /** The settings lie over pages that have the frame. */

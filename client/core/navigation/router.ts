@@ -25,7 +25,8 @@ export function createAppRouter(routes: readonly RouteRecordRaw[]) {
   const pages = createWebHistory()
   const router = createRouter({ history: isNative() ? pages : coverPages(pages), routes, scrollBehavior })
   router.beforeEach(navigationGuard)
-  // Asked for this early, the texts load beside the page's code; `beforeResolve`, where a failure counts, comes after it.
+  // Starts to load the texts beside the page's code. Only `beforeResolve`, which comes after that code, waits for them
+  // and minds a failure.
   router.beforeEach((to) => void loadPageTexts(to).catch(() => {}))
   router.beforeResolve(loadPageTexts)
   router.onError((error, to) => recoverFromMissingChunk(error, to, router))

@@ -3,7 +3,7 @@ import { toValue, watch, type MaybeRefOrGetter } from 'vue'
 
 const controlAt = ({ target }: Event) => (target as Element).closest('button, a')
 
-/** Lets a click pass when it begins a series, or presses the same control as the one that did. */
+/** Lets a click through if it is the first of a double click, or on the same control as the first. */
 function createClickGuard() {
   let pressed: Element | null = null
   return {
@@ -22,8 +22,8 @@ function guardKey(event: KeyboardEvent) {
 }
 
 /**
- * Between the clicks of a double click a list may close up, or a question open. The second click then does nothing: it
- * was not meant for what has come to lie there. Nor does a key that is held down press what gets the focus next.
+ * Between the two clicks of a double click, a row may disappear or a dialog open. The second click would then press
+ * whatever is there now, so it is ignored. The same goes for a key that is held down while the focus moves.
  */
 export function useDoubleClickGuard() {
   useEventListener(document, 'click', createClickGuard().check, { capture: true })

@@ -2,7 +2,10 @@ import { useEventListener, useIntersectionObserver } from '@vueuse/core'
 import { onScopeDispose, ref, shallowRef } from 'vue'
 
 interface SentinelOptions {
-  /** Asks on every scroll as well, for places where the browser's reports don't come; this far below the window counts. */
+  /**
+   * Also checks on every scroll, where the browser's observer doesn't work. Marks up to this far below the window count
+   * as reached.
+   */
   scrollFallbackPx?: number
 }
 

@@ -2,7 +2,7 @@ import { canAnimate, EASE_IN, EASE_OUT, ENTER_MS, LEAVE_MS } from './motion.ts'
 
 const NOTHING = { height: '0px', paddingBlock: '0px', marginBlock: '0px', opacity: 0 }
 
-/** How many items came in this very moment. A page of them shows at once. */
+/** How many items were added at the same moment. A whole page of them isn't animated. */
 let entering = 0
 
 async function play(element: HTMLElement, frames: readonly Keyframe[], options: KeyframeAnimationOptions) {

@@ -4,7 +4,7 @@ export const ENTER_MS = 240
 export const LEAVE_MS = 160
 
 export const STILLNESS = '(prefers-reduced-motion: reduce)'
-/** The system asks for it, so that no clip plays by itself either. */
+/** Whether the system asks for reduced motion. Clips don't play by themselves then, either. */
 export const wantsStillness = () => window.matchMedia(STILLNESS).matches
 
 export const motionReduced = () => document.documentElement.classList.contains('motion-off') || wantsStillness()

@@ -7,7 +7,7 @@ import { getAppConfigData, type AppConfigEntry } from './config-api.ts'
 import { httpStatusOf } from './http.ts'
 
 const DESKTOP_RECHECK_MS = 30 * 60_000
-/** Whoever is writing something when their version runs out may still save it. */
+/** How long a player who is writing something may go on when their version has become too old. */
 const WRITING_RECHECK_MS = 60_000
 
 async function readVersionFloor(): Promise<AppConfigEntry> {

@@ -6,15 +6,15 @@ import { withoutTraces } from './without-traces.ts'
 export type { Question } from '../../../shared/service/calls.ts'
 
 export interface AskOptions extends Pick<RequestOptions, 'signal' | 'keepalive' | 'timeoutMs' | 'onProgress'> {
-  /** By it the service knows a call that is repeated, and does only once what it asks. */
+  /** Lets the service recognise a repeated call, so that what it asks for is done only once. */
   requestKey?: string | undefined
-  /** Without the player's name, though they are signed in. */
+  /** Leaves out the player's token, although they are signed in. */
   asGuest?: boolean
   /** The kind of file that is wanted, such as "text/markdown". */
   accept?: string
 }
 
-/** An answer that is read names what the client can't do without, a file only that it is one. */
+/** What the options must hold: `needs` for a record that is read, `responseType` for a file, nothing else otherwise. */
 type Reading<Value> = [Value] extends [never]
   ? [options?: AskOptions]
   : [Value] extends [Blob]
@@ -30,7 +30,9 @@ function fill(route: string, values: Readonly<Record<string, unknown>>): string 
   return route.replace(/:(\w+)\*?/g, (_, name: string) => path`${String(values[name])}`)
 }
 
-/** Pictures and films tell nobody where they were taken. What can't be read, the service refuses. */
+/**
+ * Takes out of pictures and films where they were taken. One that can't be read goes as it is: the service refuses it.
+ */
 async function sendable(value: string | Blob): Promise<string | Blob> {
   if (!(value instanceof File) || !/^(image|video)\//.test(value.type)) return value
   return (await withoutTraces(value).catch(() => undefined)) ?? value
@@ -44,7 +46,7 @@ async function formOf(fields: Readonly<Record<string, string | Blob | undefined>
   return form
 }
 
-/** The whole response, with nothing said of what it needs to have. */
+/** The whole response, unchecked: for the few callers that need its status or headers. All others use `ask`. */
 export async function responseTo<const Name extends CallName>(
   name: Name,
   question: Question<Name>,
@@ -62,15 +64,16 @@ export async function responseTo<const Name extends CallName>(
     headers,
     method,
     path: fill(route, values),
-    // All others go out at once: the page may be about to close.
+    // Only forms are waited for. All other calls must go out at once, as the page may be about to close.
     body: form ? await formOf(form as Parameters<typeof formOf>[0]) : body,
     query: query as NonNullable<RequestOptions['query']>,
   })
 }
 
 /**
- * Asks the service in the player's name, if there is one: `ask('GET /api/playlists/:playlistId', { playlistId }, { needs:
- * { title: '' } })`. Fails with what the service said, and when the answer lacks what is needed of it.
+ * Calls the service, with the player's token if somebody is signed in: `ask('GET /api/playlists/:playlistId', {
+ * playlistId }, { needs: { title: '' } })`. Rejects when the service refuses, and when its answer lacks what `needs`
+ * names.
  */
 export async function ask<const Name extends CallName>(
   name: Name,

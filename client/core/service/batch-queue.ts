@@ -6,14 +6,17 @@ const FULL = 20
 const LONGEST_WAIT_MS = 5000
 
 interface BatchQueueOptions<Entry> {
-  /** Begins its lines in the log. */
+  /** Stands before its lines in the log. */
   name: string
   send(entries: readonly Entry[], options?: AskOptions): Promise<unknown>
-  /** One request after the other, and what a passing failure held up is sent again. Else all goes at once, and once. */
+  /**
+   * With it, requests go out one after the other, and again after a passing failure. Without, everything is sent at
+   * once, and never again.
+   */
   pace?: {
     batchSize: number
     gapMs: number
-    /** Most entries that outlive a failure; the oldest go first. */
+    /** How many entries wait for another try at most; the oldest are dropped first. */
     kept: number
   }
 }
@@ -60,7 +63,7 @@ export function createBatchQueue<Entry>({ name, send, pace }: BatchQueueOptions<
     }
   }
 
-  /** Everyone who asks while entries are on their way waits for the same next round. */
+  /** Whoever calls this while entries are being sent waits for the next round, which all of them share. */
   async function flushInTurn(): Promise<void> {
     if (running) {
       next ??= running.then(() => {

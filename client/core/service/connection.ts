@@ -4,8 +4,8 @@ const reconnected = createEventHook<void>()
 let isBroken = false
 
 /**
- * The service can be reached again after a break: what it told in between, nobody has heard. Ends with its scope, or by
- * what it answers.
+ * Calls `catchUp` when the service can be reached again after a break: its news of the time in between was missed. Ends
+ * with the component that calls this, or by the function that it returns.
  */
 export function onReconnected(catchUp: () => unknown): () => void {
   const { off } = reconnected.on(() => void catchUp())
@@ -13,7 +13,7 @@ export function onReconnected(catchUp: () => unknown): () => void {
   return off
 }
 
-/** For who hears the service's news: from now on some may be missed. */
+/** To be called by whoever receives the service's news: from now on, some may be missed. */
 export function noteBreak() {
   isBroken = true
 }

@@ -14,14 +14,14 @@ export interface HttpSession {
   token(): string
   /** Whether the token is, or was, one of the player who is signed in now. */
   isOwn(token: string): boolean
-  /** While the session is being restored, a refused call is the restore's own business. */
+  /** While the session is being restored, the restore itself deals with refused calls. */
   isRestoring(): boolean
   refresh(): Promise<RefreshResult>
   /** Ends the session and asks the user to sign in again. */
   reauthenticate(): Promise<void>
   /** A call needed an account, and nobody is signed in. */
   missing(): void
-  /** Staff keep the player from posting, commenting and reporting: until then, or for good. */
+  /** Staff have suspended the player: no posts, comments or reports until that time, or ever. */
   silenced(until: string | undefined): void
 }
 
@@ -40,7 +40,10 @@ export function connectSession(next: HttpSession = signedOut) {
   session = next
 }
 
-/** Tells later whether the player of now is still the one: nothing that they began may go on in another's name. */
+/**
+ * Remembers who is signed in now; the answer tells later whether that is still so. What one player has begun must not
+ * go on in another's name.
+ */
 export function watchPlayer(): () => boolean {
   const token = session.token()
   return () => (token === '' ? session.token() === '' : session.isOwn(token))
@@ -70,14 +73,14 @@ interface SilencedAnswer {
   readonly until?: string
 }
 
-/** Whether staff keep the player from what the call asked for. The player has been told. */
+/** Whether the call was refused because staff have suspended the player. The player has been told already. */
 export const isSilenced = (error: unknown): error is HttpError & { readonly data: SilencedAnswer } =>
   error instanceof HttpError &&
   error.status === 403 &&
   ['SUSPENDED', 'BANNED'].includes((error.data as SilencedAnswer | undefined)?.code ?? '')
 
 const refused = createEventHook<void>()
-/** The service has refused what the player may not do: their rights may have changed. */
+/** Hears when the service refuses something as forbidden: the player's rights may have changed. */
 export const onRefused = refused.on
 
 export const isRateLimited = (error: unknown): boolean => httpStatusOf(error) === 429
@@ -109,7 +112,7 @@ export interface RequestOptions {
   responseType?: 'json' | 'blob'
   /** Sends it on even when the page closes meanwhile. */
   keepalive?: boolean
-  /** How long the call may take, where the client's own patience is too short. */
+  /** How long the call may take; ten seconds when not given. */
   timeoutMs?: number
   /** Hears which share of the body has been sent, from 0 to 1. */
   onProgress?: ((share: number) => void) | undefined
@@ -244,6 +247,6 @@ async function sendAsUser<Body>(request: Request): Promise<HttpResponse<Body>> {
   }
 }
 
-/** Sends any request to the service. Screens ask it by `ask`, which knows what it offers. */
+/** Sends any request to the service. Screens use `ask` in its place, which knows all calls and their types. */
 export const api = { request: sendAsUser }
 export type HttpClient = typeof api

@@ -1,7 +1,7 @@
 /**
- * What of an answer a screen can't do without, written as a small example of it: `{ title: '', items: [{ id: '' }] }` is a
- * record with a text and a list of records that have an id. Only what would break the screen belongs into it, as the
- * service may leave out or add anything else. Where nothing may come, `{ nothingOr: { title: '' } }`.
+ * What of an answer a screen can't do without, written as a small example of it: `{ title: '', items: [{ id: '' }] }`
+ * is a record with a text and a list of records that have an id. Only what would break the screen belongs into it, as
+ * the service may leave out or add anything else. Where nothing may come, `{ nothingOr: { title: '' } }`.
  */
 export type Needs<Value> = null extends Value
   ? { readonly nothingOr: Example<NonNullable<Value>> }
@@ -32,8 +32,8 @@ function usableRows(rows: readonly unknown[], needed: unknown): readonly unknown
 }
 
 /**
- * The answer, if it has what is needed, else undefined. One row that lacks it is left out of its list; a list in which all
- * do is no answer.
+ * The answer, if it has what is needed, else undefined. Rows that lack something are left out of their list; when all
+ * do, the list counts as missing.
  */
 export function usable(value: unknown, needed: unknown): unknown {
   if (Array.isArray(needed)) {

@@ -16,7 +16,10 @@ interface NumberedListOptions<Item> {
 }
 
 export interface NumberedList<Item> {
-  /** The shown page. It stays until the next answer, and when that fails, too, unless another search or filter did. */
+  /**
+   * The shown page. It stays until the next one has come, also when that fails; only a new search or filter that fails
+   * empties it.
+   */
   items: Item[]
   /** In all pages, as the service counts. */
   total: number
@@ -52,7 +55,7 @@ export function useNumberedList<Item>({
   let shown = asked
   const place = shallowRef(asked)
   let question = 0
-  /** What shows was found by another search or filter than the one that is chosen now. */
+  /** The shown entries belong to the search or filter of before. */
   let isOutdated = false
 
   async function turnTo(page: number, size = place.value.size): Promise<void> {

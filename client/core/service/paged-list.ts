@@ -6,7 +6,7 @@ interface PagedListOptions<Item> {
   read(page: number, size: number): Promise<ReadResult<Page<Item>, 'error' | 'not-found'>>
   idOf(item: Item): string
   size?: number
-  /** Goes on from there, without asking for what it holds. */
+  /** An earlier list's `keep()`: this one shows the same at once, and reads on from its end. */
   kept?: KeptList<Item> | undefined
 }
 
@@ -37,9 +37,9 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
     /** As the service counts, and the player's own additions and removals since; undefined while it has not said. */
     total: kept?.total,
   })
-  /** How far into the service's list the pages have come, and how many entries before that are gone since. */
+  /** How many entries of the service's list have been read, and how many of those were deleted since. */
   let { readTo, gone } = kept ?? { readTo: 0, gone: 0 }
-  /** What was removed here; a page that was on its way may still bring it. */
+  /** Removed on this screen. A page that was asked for before that may still hold them. */
   const removed = new Set(kept?.removed)
   /** Deletions that the service has not answered yet. */
   const deletions = new Set<Promise<unknown>>()
@@ -57,7 +57,7 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
     return fresh.length > 0
   }
 
-  /** Only after all deletions is it sure where a page begins. */
+  /** Where a page begins is only certain once the service has answered all deletions. */
   async function isStillAsked(asked: number) {
     while (deletions.size > 0) {
       await Promise.allSettled(deletions)
@@ -66,7 +66,10 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
     return true
   }
 
-  /** What others delete moves up the rest, maybe to a page that was read before. Answers whether that happened. */
+  /**
+   * When others delete entries, the rest moves up, maybe to a page that was read already. Answers whether that
+   * happened.
+   */
   function countDeletedByOthers({ page: place }: Page<Item>) {
     const fewer = (state.total ?? 0) - (place?.totalElements ?? Infinity)
     if (fewer <= 0) return false
@@ -152,7 +155,7 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
     async loadMore() {
       if (state.status !== 'loading' && !state.isComplete) await load()
     },
-    /** For another list to go on from when the player comes back; undefined while there is nothing to come back to. */
+    /** For a new list to go on from when the player comes back to the page; undefined before the first answer. */
     keep: (): KeptList<Item> | undefined =>
       state.hasLoaded
         ? {

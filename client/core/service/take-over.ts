@@ -4,9 +4,9 @@ const namesOfNew = <Fields extends object>(fields: Fields, known: Fields, curren
   )
 
 /**
- * For forms that several people may have open at once: what somebody else has saved since shows where nothing was
- * written here. Answers whether there was anything; what says the same as here, such as a save of one's own whose
- * answer was lost, is nothing new.
+ * For forms that several people may have open at once. `known` is the record as the form last read it, `current` as the
+ * service has it now. Fields that were not touched here take on what somebody else has saved. Answers whether there was
+ * anything new; a value that says the same as the form is not.
  */
 export function takeOver<Fields extends object>(fields: Fields, known: Fields, current: Fields): boolean {
   const changed = namesOfNew(fields, known, current)
@@ -14,6 +14,6 @@ export function takeOver<Fields extends object>(fields: Fields, known: Fields, c
   return changed.length > 0
 }
 
-/** After `takeOver`, what somebody else has saved where something else is written here. */
+/** After `takeOver`: what somebody else has saved in fields that were changed here, too. */
 export const theirsBeside = <Fields extends object>(fields: Fields, known: Fields, current: Fields) =>
   Object.fromEntries(namesOfNew(fields, known, current).map((name) => [name, current[name]])) as Partial<Fields>

@@ -7,25 +7,27 @@ export interface Read<Data, Failure extends string = 'error'> {
   /** What the last answer brought. It stays while it is read anew, and when that fails. */
   readonly data: Data | undefined
   readonly status: 'idle' | 'loading' | 'ok' | Failure
-  /** As another question: until the answer comes, nothing shows but that it is loading. */
+  /** Starts over: `data` is empty until the answer comes. */
   load(): Promise<void>
-  /** The same question anew, while the page goes on showing what it has. */
+  /** Reads again, while the page goes on showing what it has. */
   refresh(): Promise<void>
-  /** What a change has answered shows at once. A read that is on its way may not know of it, and begins anew. */
+  /**
+   * Shows at once what a change has answered. A read that is under way may not know of that change, and is repeated.
+   */
   put(data: Data): void
 }
 
 interface ReadOptions {
-  /** What the question depends on: another value is another question. */
+  /** What the answer depends on, such as an id. When it changes, `load` runs again. */
   by?: () => unknown
-  /** Until the first `load`, nothing is read. */
+  /** Reads nothing before the first `load`. */
   isLazy?: boolean
 }
 
 /**
  * One thing of the service, read for a screen. Only the answer to the newest question counts. It is read anew when
- * another player is signed in, who may see more or less of it, and once the service can be reached again. For a call that
- * rejects, see `settled`.
+ * another player is signed in, who may see more or less of it, and once the service can be reached again. For a call
+ * that rejects, see `settled`.
  */
 export function useRead<Data, Failure extends string = 'error'>(
   read: () => Promise<ReadResult<Data, Failure>>,

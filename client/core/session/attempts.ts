@@ -2,7 +2,7 @@ import { retryOnceWhenLost } from '../service/quiet.ts'
 import { readStoredJson, writeStored } from '../stored-values.ts'
 import { useAuthenticationStore } from './auth-store.ts'
 
-/** Whoever begins the same thing a day later means another one. */
+/** After this time, the same request counts as a new one. */
 const KEPT_MS = 24 * 60 * 60_000
 
 interface StoredAttempt {
@@ -15,9 +15,9 @@ interface StoredAttempt {
 }
 
 export interface Attempt {
-  /** By which the service knows a request that is repeated, and does only once what it asks. */
+  /** Lets the service recognise a repeated request, so that what it asks for is done only once. */
   readonly requestKey: string
-  /** An earlier try asked for something else: if it was the one that worked, that is what was made. */
+  /** An earlier attempt had other contents. If that one was carried out, the thing was made with those. */
   readonly hasVaried: boolean
   /** The thing is made: the next of its kind is another one. */
   end(): void
@@ -42,8 +42,9 @@ function keep(place: string, attempts: Attempts) {
 }
 
 /**
- * One more try of the player's to have something made. Its key belongs to the thing, from whichever dialog they try and
- * also after a reload, until the service has answered: it may have made the thing, and only the answer was lost.
+ * Begins another attempt of the player to create something. All attempts for the same thing have the same key, also
+ * from other dialogs and after a reload, until the service has answered. So it is created only once, even if an answer
+ * was lost.
  */
 export function beginAttempt(thing: string, wantedNow: object): Attempt {
   const place = `kestova.attempts.${useAuthenticationStore().currentUser?.userId ?? ''}`
@@ -63,7 +64,10 @@ export function beginAttempt(thing: string, wantedNow: object): Attempt {
   }
 }
 
-/** Has a thing made, once, and as it is wanted now: an earlier try may have made it as it was then. */
+/**
+ * Creates something once, with its latest contents. If an earlier attempt has created it with older ones, it is
+ * changed.
+ */
 export async function makeOnce<Wanted extends object>(
   thing: string,
   wanted: Wanted,

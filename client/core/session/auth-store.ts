@@ -125,7 +125,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     await loginWithOAuth({ userInitiated: true })
   }
 
-  /** The session is dead. */
+  /** The service no longer accepts the session. */
   async function reauthenticate() {
     if (!session.isAuthenticated.value) return
     if (hasUnsaved()) return offerSignIn(() => void leaveDrafts(signInAnew))
@@ -228,8 +228,8 @@ export const useAuthenticationStore = defineStore('authentication', () => {
   watch(isNameless, (isWanted) => (isWanted ? askAgain.resume() : askAgain.pause()))
 
   /**
-   * Does what the service answers with the player's whole record, and then shows that. Of what was done though its answer
-   * was lost, the record tells.
+   * Changes the player's record at the service, which answers with the whole new record. If that answer is lost, the
+   * record is read again, and `isDone` tells whether the change was made.
    */
   async function changeCurrentUser(
     change: (userId: string) => Promise<CurrentUser>,
@@ -239,7 +239,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     const isSamePlayer = () => generation === session.authGeneration.value
     await inTurn(async () => {
       const userId = session.currentUser.value?.userId
-      // Who waited for a turn may have signed out: the change is not for the next player.
+      // The player may have signed out while the change waited for its turn. It is not for the next player.
       if (!userId || !isSamePlayer()) throw new Error('Nobody is signed in')
       try {
         const user = await change(userId)

@@ -2,7 +2,7 @@ import { onScopeDispose, watch } from 'vue'
 import { forgetStored, readStoredJson, writeStored } from '../stored-values.ts'
 import { useAuthenticationStore } from './auth-store.ts'
 
-/** Whoever comes back a day later begins anew. */
+/** How long an unfinished text is kept. */
 const KEPT_MS = 24 * 60 * 60_000
 
 interface Stored<Content> {
@@ -30,9 +30,9 @@ export function writeBegun<Content extends object>(thing: string, userId: string
 export const forgetBegun = (thing: string) => forgetStored(placeOf(thing))
 
 /**
- * Keeps what a player has begun until its editor goes in order. The machine may be shut down before, and asks nobody.
- * `read` answers nothing while there is nothing to keep. `take` gives what was left there the last time, once; `forget` is
- * for a draft that is given up.
+ * Keeps an unfinished text in case the machine is shut down, which closes an editor without a question. `read` returns
+ * the present contents; undefined when there is nothing to keep. `take` gets what was left there the last time, once.
+ * `forget` is for a draft that the player has given up.
  */
 export function useBegun<Content extends object>(thing: string, read: () => Content | undefined) {
   const userId = currentPlayer()

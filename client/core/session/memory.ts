@@ -9,7 +9,10 @@ interface MemoryOptions<Known> {
   start(): Known
   /** It holds what the player would miss, such as a draft. */
   mustStay?(known: Known): boolean
-  /** What of it waits for its player for a day, also when the session or the program ends; nothing while there is none. */
+  /**
+   * The part that is stored for a day, also when the session or the program ends. Undefined when there is nothing to
+   * store.
+   */
   keeps?(known: Known): Partial<Known> | undefined
 }
 
@@ -19,7 +22,7 @@ interface Place {
   readonly userId: string
 }
 
-/** Takes up what was left there, and from now on writes down each change of it. */
+/** Restores what was stored, and stores each change from now on. */
 function keepOne<Known extends object>(
   { name, id, userId }: Place,
   known: Known,
@@ -38,8 +41,8 @@ function keepOne<Known extends object>(
 }
 
 /**
- * What the player has begun, chosen or seen, by the id of the thing. It outlives the card or panel that shows the thing,
- * and ends when the player signs out, but for what `keeps` names. Of very many things only the latest are remembered.
+ * Remembers what the player has begun, chosen or seen, by an id. It outlives the component that shows the thing. A
+ * sign-out clears it, except for what `keeps` returns. Only the latest entries are kept when there are very many.
  */
 export function createMemory<Known extends object>(
   name: string,
@@ -60,7 +63,7 @@ export function createMemory<Known extends object>(
 
   return (id) => {
     const userId = keeps ? currentPlayer() : ''
-    const key = `${userId}/${id}` // who signs in finds what is theirs, whatever was open before
+    const key = `${userId}/${id}` // each player has their own entries
     const remembered = memory.get(key)
     const known = remembered ?? (reactive(start()) as Known)
     if (!remembered && keeps && userId) keepOne({ name, id, userId }, known, keeps)

@@ -100,7 +100,8 @@ export function createNativeSignIn(session: SessionState, { refresh, onSignedIn 
     const attempt = signInAttempts.take(answer.get('state'))
     const fail = () => {
       if (!signInAttempts.hasAny()) return failOAuth(SIGN_IN_FAILED)
-      // Another tab may still bring the answer to another attempt; until then the user can start anew.
+      // This answer belongs to another attempt. The right one may still come from another browser tab, and the player
+      // can start again meanwhile.
       window.pendingAuthCallback = takeAnswer
       if (attempt) releaseAbandonedOAuth()
     }

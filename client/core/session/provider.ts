@@ -101,8 +101,8 @@ export const revokeRefreshToken = (token: string) => askTwice(() => postRevocati
 export const isInvalidGrant = (error: unknown) => error instanceof Error && /\binvalid_grant\b/.test(error.message)
 
 /**
- * Asks once more unless the provider has refused: the answer may be lost, and a refresh token that is used up is taken
- * for some seconds only.
+ * Tries a second time unless the provider has refused: the answer may have been lost. That must happen at once, because
+ * the provider accepts a used refresh token only for some seconds more.
  */
 export const renewTwice = <Answer>(renew: () => Promise<Answer>, isRefused: (error: unknown) => boolean) =>
   askTwice(renew, RENEW_AGAIN_MS, isRefused)

@@ -6,7 +6,7 @@ import type { SessionState } from './state.ts'
 import { readSession, readStoredUser } from './stored-session.ts'
 import { webSignIn, type WebUser } from './web-sign-in.ts'
 
-/** How long the first page waits for a service, or for a keyring, that does not answer. */
+/** How long the first page waits for a service or a keyring that doesn't answer. */
 const PATIENCE_MS = 1500
 
 interface Collaborators {
@@ -88,7 +88,7 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
   async function restoreAfterRefusal() {
     console.log('Got 401 on init, attempting token refresh...')
     const result = await refresh.refreshAccessToken()
-    // A browser goes on as a visitor's: much of the site needs no account.
+    // In a browser, the player goes on as a visitor, as much of the site needs no account.
     const isDead = result === 'invalid_grant' || (result === 'no_token' && !isNative())
     if (isDead) return endDeadSession('Refresh token dead after 401, clearing store')
     if (result === 'refreshed') await readUser('Failed to fetch user after token refresh:')
@@ -116,8 +116,8 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
   }
 
   /**
-   * Restores once; later calls get the same answer, which is whether somebody is signed in. It comes as soon as a page
-   * can be shown: the service is asked behind it about a player who is known from the last visit.
+   * Restores once; later calls get the same answer, which is whether somebody is signed in. For a player who is known
+   * from the last visit it comes at once, and the service is asked while the first page shows.
    */
   function initializeAuth(): Promise<boolean> {
     session.restored.value ??= (async () => {

@@ -20,8 +20,9 @@ function show(detail: string, signIn: () => void) {
 }
 
 /**
- * The session has ended while something is being written. In a browser another tab can sign in; elsewhere `signInHere`
- * does. That drops what an editor would ask about, so the player copies it first; all else is there again afterwards.
+ * Offers to sign in again when the session has ended while the player is writing. In a browser, that is done in another
+ * tab. Elsewhere, `signInHere` leaves the page: the player is told to copy texts from open editors first, while all
+ * others are kept.
  */
 export function offerSignIn(signInHere: () => void) {
   if (!isNative()) return show(appTranslate('modals.login.sessionEndedDraft'), signInBeside)
@@ -29,6 +30,7 @@ export function offerSignIn(signInHere: () => void) {
 }
 
 /**
- * The browser brings a sign-in that began before the program was restarted. What would finish it went with the page.
+ * For an answer to a sign-in that began before the program was restarted. The data to complete it are lost, so the
+ * player has to start again.
  */
 export const offerSignInAnew = (signIn: () => void) => show(appTranslate('modals.login.interrupted'), signIn)

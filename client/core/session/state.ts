@@ -29,14 +29,17 @@ export function createSessionState() {
   const needsOnboardingCompletion = ref(false)
   const profileCheckFailed = ref(false)
 
-  /** Raised by every sign-out; what began under an older one no longer counts. */
+  /**
+   * Grows with every sign-out. Whoever waits for an answer compares it with the number of before, and drops the answer
+   * if it has grown.
+   */
   const authGeneration = ref(0)
   /** A path to which the root view goes next. */
   const pendingRedirect = ref<string | null>(null)
   /** What `initializeAuth` answers from now on. */
   const restored = shallowRef<Promise<boolean>>()
 
-  /** Those of the player who is signed in, renewed ones and all. */
+  /** All tokens that this player has had since the sign-in. */
   const ownTokens = new Set<string>()
   watch(token, (next) => (next ? ownTokens.add(next) : ownTokens.clear()), { flush: 'sync' })
 
@@ -65,8 +68,8 @@ export function createSessionState() {
   }
 
   /**
-   * Reads the player behind the session. No failure ends the session; an account without a player is sent to
-   * create one, unless it had one: then the account `isGone`, deleted on another machine.
+   * Reads the player's record. A failure doesn't end the session. An account without a player must create one, unless
+   * it had one before: then the account was deleted on another machine, and `isGone` is true.
    */
   async function readUser(): Promise<UserRead> {
     const generation = authGeneration.value

@@ -20,8 +20,8 @@ const KEYS = {
 } as const
 
 /**
- * Stands from a sign-out until the next sign-in, for which the provider then asks who it is. All tabs of a browser share
- * the session, and hear of its end by this.
+ * Set by a sign-out until the next sign-in, so that the provider asks for the account again. The other tabs of a
+ * browser notice the sign-out by this.
  */
 export const SELECT_ACCOUNT_KEY = 'kestova_desktop_pending_select_account'
 export const tellsOfSignOut = ({ key, newValue }: StorageEvent) => key === SELECT_ACCOUNT_KEY && newValue !== null
@@ -37,7 +37,7 @@ export async function writeSession(session: StoredSession) {
     [KEYS.ACCOUNT]: session.authenticatedAccount ? JSON.stringify(session.authenticatedAccount) : '',
   }
   try {
-    // The last player's record is no other account's.
+    // Deletes the last player's record when another account has signed in.
     if (readStoredAccountId() !== session.authenticatedAccount?.accountId) localStorage.removeItem(KEYS.USER)
     for (const [key, value] of Object.entries(values)) if (value) localStorage.setItem(key, value)
   } catch (error) {

@@ -8,7 +8,7 @@ export function onSessionEnd(label: string, forget: () => unknown) {
   steps.set(label, forget)
 }
 
-/** For what must still be done with the session's rights, such as taking back a push registration. */
+/** For steps that need a valid session, such as removing a push registration. */
 export function onBeforeLogout(label: string, step: () => unknown) {
   logoutSteps.set(label, step)
 }

@@ -22,7 +22,7 @@ const webUser = ({ access_token: token, profile }: User): WebUser => ({
   account: accountFromClaims({ ...profile }),
 })
 
-/** The provider's own word on the session, not that of a provider in trouble. */
+/** Whether the provider has really refused, and didn't just fail. */
 const isRefusal = (error: unknown) =>
   error instanceof Error &&
   'error' in error &&
@@ -80,7 +80,7 @@ export const webSignIn = {
     await (await manager()).signoutRedirect()
   },
 
-  /** At the next visit nobody is signed in; or, with a token, unless another tab has got a newer one since. */
+  /** Deletes the stored session. With `token`, only if that is still the newest: another tab may have renewed it. */
   async forget(token?: string) {
     const users = await manager()
     if (token === undefined || (await users.getUser())?.access_token === token) await users.removeUser()

@@ -28,7 +28,10 @@ export const useAccountEmailApi = () => ({
 /** Has a link sent to the address, and counts it. Fails as the service does. */
 export async function requestEmailLink(email: string, source: 'account' | 'onboarding', resend = false) {
   const { getStatus, requestConfirmation } = useAccountEmailApi()
-  /** A link that is sent once more changes nothing by which it could be told. */
+  /**
+   * Sending the link again to the same address leaves no trace in the record, so it can't be found out whether a lost
+   * call was carried out.
+   */
   async function findSent() {
     const status = resend ? undefined : await getStatus()
     return status?.pendingEmail === email ? status : undefined
@@ -49,7 +52,7 @@ async function send(token: string): Promise<'confirmed' | ConfirmFailure> {
   let isAgain = false
   try {
     await retryOnceWhenLost(() => {
-      // By then, the try whose answer was lost may have used up the link.
+      // The first attempt may have used the link, and only its answer was lost. Then a 404 counts as success.
       const call = isAgain ? unlessGone(confirm()) : confirm()
       isAgain = true
       return call

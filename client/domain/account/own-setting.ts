@@ -11,8 +11,8 @@ interface Words {
 }
 
 /**
- * One choice that is kept in the player's own record. It shows what the player has just chosen until the service has
- * answered, and from then on what is stored.
+ * One setting that is stored in the player's record. A new choice shows at once; when the service has answered, the
+ * stored value does.
  */
 export function useOwnSetting<Name extends keyof PlayerSettings>(
   name: Name,
@@ -38,7 +38,7 @@ export function useOwnSetting<Name extends keyof PlayerSettings>(
       toast.showError(t(failed))
       return false
     } finally {
-      // Else a newer choice is still on its way.
+      // Unless a newer choice is being sent.
       if (wanted.value === choice) wanted.value = undefined
     }
   }

@@ -37,7 +37,7 @@ export const achievementIcon = (code: string) => ICONS[code] ?? 'tabler-medal'
 
 export const hasSteps = ({ target }: AchievementProgress) => target > 1
 
-/** Still to be earned, and only on the desktop, which this is not. */
+/** Whether it can only be earned in the desktop app, and this isn't that. */
 export const needsDesktop = ({ code, earnedAt }: AchievementProgress) =>
   !earnedAt && DESKTOP_ONLY.has(code) && !isDesktop()
 

@@ -6,7 +6,7 @@ import { createSpacedQueue } from '../../core/service/spaced-queue.ts'
 
 export type { AchievementProgress, EarnedAchievement } from '../../../shared/service/achievements.ts'
 
-/** Moves whenever the signed-in player has changed what they showcase. */
+/** Grows whenever the signed-in player changes their showcase, so that pages can watch it. */
 export const showcaseRevision = ref(0)
 
 const TOUR_GAP_MS = 500

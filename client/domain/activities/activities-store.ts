@@ -29,7 +29,7 @@ export const useActivitiesStore = defineStore('activities', () => {
   }
 
   const manageActivityId = ref<string | null>(null)
-  /** Moves when the roster of the managed activity has to be read again. */
+  /** Grows when the roster of the managed activity must be read again. */
   const rosterRefreshTick = ref(0)
   function notifyRosterChanged(id: string | undefined) {
     if (id && id === manageActivityId.value) rosterRefreshTick.value++

@@ -74,7 +74,7 @@ export function createActivityFeed() {
     filters,
     selectedGames,
     feed: list.items,
-    /** Of the first page; a further one that fails may be asked for again. */
+    /** The status of the first page. A later page that fails only offers a retry. */
     feedStatus: computed(() => (list.state.hasLoaded || list.state.status === 'done' ? 'ready' : list.state.status)),
     hasMore: computed(() => list.state.hasLoaded && !list.state.isComplete),
     loadingMore: computed(() => list.state.hasLoaded && list.state.status === 'loading'),

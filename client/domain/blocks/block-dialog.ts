@@ -8,7 +8,7 @@ export interface BlockOptions {
   onBlocked?: (() => void) | undefined
 }
 
-/** Whom the player is asked about. The whole client has one such question; `BlockUserDialogHost` shows it. */
+/** The player who is about to be blocked. There is one dialog for the whole client, which `BlockUserDialogHost` shows. */
 export const pending = shallowRef<{ target: BlockTarget; options: BlockOptions } | null>(null)
 export const dialogOpen = ref(false)
 

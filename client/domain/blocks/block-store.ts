@@ -4,15 +4,15 @@ import { unlessDone } from '../../core/service/quiet.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useBlockApi, type BlockedUser } from './block-api.ts'
 
-/** Whom the signed-in player keeps out, as far as the client has heard. Screens drop what these people made. */
+/** The people whom the signed-in player has blocked, as far as is known. Screens hide what these have made. */
 export const useBlockStore = defineStore('block', () => {
   const api = useBlockApi()
   const blockedIds = shallowRef<ReadonlySet<string>>(new Set())
   /** Null until it is loaded. Somebody blocked since then is missing from it. */
   const blockedUsers = shallowRef<readonly BlockedUser[] | null>(null)
-  /** Raised by every sign-out; what began before it no longer counts. */
+  /** Grows with every sign-out, so that answers from before it can be dropped. */
   let epoch = 0
-  /** Raised by every block and unblock: a list that was on its way may not know it. */
+  /** Grows with every block and unblock. A list that was requested before that is outdated. */
   let changes = 0
 
   const isBlocked = (userId: string | null | undefined) => !!userId && blockedIds.value.has(userId)

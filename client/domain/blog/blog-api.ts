@@ -57,7 +57,7 @@ export const useBlogApi = () => ({
       'Error updating blog post archive state:',
     ),
 
-  // What everybody may do goes without the player's name, also for those who are signed in.
+  // Public reads are sent without a token, also for players who are signed in.
   getBlogPostBySlug: (slug: string) =>
     logged(
       ask('GET /api/blog/posts/slug/:slug', { slug }, { asGuest: true, needs: BLOG_POST }),

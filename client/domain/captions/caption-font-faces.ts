@@ -15,7 +15,7 @@ let loading: Promise<void> | undefined
 let shown: readonly FontFace[] = []
 let userFontIds: ReadonlySet<string | undefined> = new Set()
 
-/** False for a font that was added elsewhere, or belongs to who signed in since. */
+/** False for a font that was added in another window, or belongs to a player who has signed in since. */
 export const isUserFontLoaded = (id: string) => userFontIds.has(id)
 
 /** A font of the player's own also goes by its id, as styles that were made with it name it. */

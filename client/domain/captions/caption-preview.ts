@@ -29,7 +29,10 @@ const AROUND = [
   [-Math.SQRT1_2, -Math.SQRT1_2],
 ] as const
 
-/** The outline is made of hard shadows all around, and throws a shadow like the letters. None without any effect. */
+/**
+ * The `text-shadow` for a caption's effects. The outline is made of hard shadows in all directions. "none" without any
+ * effect.
+ */
 export function captionTextShadow(style: ResolvedCaptionStyle, scale: number): string | undefined {
   const { outlineWidth, shadowOffset, glowWidth, glowOpacity } = captionEffectStrengths(style)
   const [outline, shadow, glow] = [outlineWidth * scale, shadowOffset * scale, glowWidth * scale]
@@ -94,7 +97,7 @@ export function captionPlacement(style: ResolvedCaptionStyle) {
   }
 }
 
-/** The element that a caption is written into lies in one with this style, on a picture of this width over its height. */
+/** The style of the box around a caption. `aspect` is the picture's width divided by its height. */
 export function captionBoxStyle(style: ResolvedCaptionStyle, aspect: number, scale = 1): CSSProperties {
   const { leftPercent, topPercent, translate } = captionPlacement(style)
   return {

@@ -25,7 +25,7 @@ export function useUserFonts() {
   const bridge = getBridge()?.captions
   const session = useAuthenticationStore()
   const fonts = shallowRef<readonly UserFont[]>([])
-  /** False until the machine has said which there are. */
+  /** False until the host has listed them. */
   const isListed = ref(false)
   const families = computed(() => [...new Set(fonts.value.map(({ familyName }) => familyName))])
   const isUploading = ref(false)

@@ -21,8 +21,8 @@ function partsOf(cue: ManifestCaption, style: ResolvedCaptionStyle, spokenWord: 
 }
 
 /**
- * Writes a caption into an element, in the sizes of the usual frame. The clip gets a picture of just such an element, so
- * everything that makes its looks stands in the element itself.
+ * Writes a caption into an element, in the sizes of the usual frame. The same function is used for the pictures that
+ * are drawn into clips, so all styles are inline.
  */
 export function writeCaption(
   element: HTMLElement,
@@ -40,7 +40,7 @@ export function writeCaption(
   element.replaceChildren(words)
   element.removeAttribute('style')
   Object.assign(element.style, captionTextStyle(style, CAPTION_FRAME_HEIGHT))
-  // Text that wraps takes all the width there is; a box around it ends with its longest line.
+  // Text with several lines takes the full width, but a visible box around it must end with its longest line.
   if (style.look.includes('box'))
     element.style.width = `${words.offsetWidth + ROUNDING_PX + 2 * captionBoxPadding(style).horizontal}px`
 }

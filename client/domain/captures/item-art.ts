@@ -2,7 +2,7 @@ import type { ArtMap, GameArt } from '../games/art/game-art.ts'
 import { normalizeGameName } from '../games/game-names.ts'
 import type { LibraryItem } from './items.ts'
 
-// The same record for the same picture, so that nothing is drawn anew.
+// Returns the same object for the same picture, so that components aren't updated for nothing.
 const covers = new Map<string, GameArt>()
 function coverArt(url: string): GameArt {
   const art = covers.get(url) ?? { url, kind: 'cover' as const }

@@ -13,11 +13,14 @@ const NO_CHOICES: AnsweredClipCloudChoices = {
 }
 
 const choices = shallowRef(NO_CHOICES)
-/** False until they were really read: a player who could not be heard has not said no. */
+/** False until the choices have really been read. A failed read doesn't mean that the player has said no. */
 const loaded = ref(false)
 /** Only the desktop app keeps choices, and only for players who are signed in. */
 const available = ref(false)
-/** The sweep tells of a failure once, until it has gone well or another player comes. */
+/**
+ * Whether the automatic upload may report a failure. It does so once, until it has succeeded or another player signs
+ * in.
+ */
 const mayTellFailure = ref(true)
 let owner: string | undefined
 
@@ -29,7 +32,7 @@ function reset(userId?: string) {
 }
 onSessionEnd('cloud choices', reset)
 
-/** Takes an answer for the player who asked, and for nobody who came after. */
+/** Stores an answer, unless another player has signed in meanwhile. */
 async function take(userId: string, answer: Promise<AnsweredClipCloudChoices>, failure: string): Promise<boolean> {
   try {
     const stored = await answer

@@ -7,7 +7,7 @@ export const MAX_POST_BYTES = 500 * MIB
 export const MAX_CLIP_SEC = 300
 /** A post takes a larger file only by an upload of its own. */
 export const MAX_DIRECT_POST_BYTES = 99 * MIB
-/** The host's word for a screenshot that changed while it was sent; it is tried again another time. */
+/** The host's message for a screenshot that changed while it was being sent. It is sent again later. */
 export const CHANGED_WHILE_SENDING = 'changed-while-sending'
 
 const DEVICE_POST_MS = 60_000

@@ -3,7 +3,7 @@ import { getBridge } from '../../core/build.ts'
 import { watchPlayer } from '../../core/service/http.ts'
 import { isClip, type LibraryItem } from '../captures/items.ts'
 
-/** The host's word for a clip that is on its way already. */
+/** The host's message for a clip that is being sent already. */
 const ALREADY_SENDING = 'staging already in progress'
 
 const unreachable = (): UploadResult => ({ ok: false, status: 0 })
@@ -19,8 +19,8 @@ async function settleClip({ id }: LibraryClip): Promise<UploadResult> {
 }
 
 /**
- * Makes the cloud's copy of an item show what the item shows now, and answers the id that counts from here on. Goes
- * before every link, post and sending: a copy that is long known may still hold what was cut out since.
+ * Brings the cloud's copy of an item up to date, and returns its id, which may be a new one. Must be called before
+ * every link, post or message: an older copy may still contain what the player has cut out since.
  */
 export async function settleCloudCopy(item: LibraryItem): Promise<UploadResult> {
   const media = getBridge()?.media

@@ -11,7 +11,7 @@ interface ReplyTo {
 }
 
 export interface CommentDraft {
-  /** Another one for each comment that is begun. */
+  /** A new id for each comment that is begun. */
   id: string
   text: string
   gifUrl: string
@@ -20,7 +20,10 @@ export interface CommentDraft {
   isUploading: boolean
   /** Why the last attempt failed, as the text's name. */
   problem: 'postError' | 'parentGone' | 'targetGone' | 'gifUploadError' | 'gifTooLarge' | undefined
-  /** The time of the newest comment at the last attempt: if its answer was lost, the comment itself is newer. */
+  /**
+   * The time of the newest comment before the last attempt. If that attempt's answer was lost, its comment is a newer
+   * one.
+   */
   triedAfter: string
 }
 
@@ -41,7 +44,7 @@ const drafts = createMemory<CommentDraft>('comment drafts', {
   keeps: ({ id, text, gifUrl }) => (text || gifUrl ? { id, text, gifUrl } : undefined),
 })
 
-/** What was begun under a target stays with it, until it is sent. */
+/** The unsent comment for a target. Each target has its own. */
 export const draftFor = ({ type, id }: CommentTarget): CommentDraft => drafts(`${type}/${id}`)
 
 export const clearDraft = (draft: CommentDraft) => Object.assign(draft, emptyDraft())

@@ -23,13 +23,14 @@ function stopReplying(draft: CommentDraft) {
 const says = ({ body, gifUrl, parentCommentId }: NewComment | Comment) =>
   JSON.stringify([body || '', gifUrl || '', parentCommentId || ''])
 
-/** Writes one comment for a draft, however often the player tries, and with the words of the last try. */
+/** Posts a draft once, however often the player tries, and with the text of the last attempt. */
 async function writeOnce(draftId: string, talk: Talk, wanted: NewComment): ReturnType<CommentsApi['createComment']> {
   const attempt = beginAttempt(`comment ${draftId}`, wanted)
   const answer = await useCommentsApi().createComment(talk.target, wanted, attempt.requestKey)
   if (answer.status !== 'ok') return answer
   const isOutdated = attempt.hasVaried && says(answer.data) !== says(wanted)
-  // Comments cannot be edited: one whose answer was lost makes way.
+  // An earlier attempt with another text was posted, and only its answer was lost. As comments can't be edited, it is
+  // deleted first.
   if (isOutdated && !(await talk.withdraw(answer.data))) return { status: 'error' }
   attempt.end()
   return isOutdated ? writeOnce(draftId, talk, wanted) : answer
@@ -44,13 +45,13 @@ export function useCommentComposer(talk: () => Talk, onPosted: (comment: Comment
     return !isPosting && !isUploading && (text.trim() !== '' || gifUrl !== '')
   })
 
-  // Who empties the field begins another comment.
+  // After the field was emptied, the next text is a new comment.
   watch(
     () => draft.value.text + draft.value.gifUrl,
     (content) => content || (draft.value.id = crypto.randomUUID()),
   )
 
-  // The player sees it listed, and would begin the next one in its words.
+  // If the lost comment appears in the list, the player sees it, and the field is emptied.
   watch(
     () => talk().comments.length,
     () => {

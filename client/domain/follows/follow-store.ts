@@ -24,12 +24,15 @@ const isFollowed = ({ following, outgoingRequestId }: FollowStatus) => following
 export const useFollowStore = defineStore('follow', () => {
   const api = useFollowApi()
   const statusCache = ref<Record<string, FollowStatus>>({})
-  /** Moves with every change of a relationship; lists that show them load again. */
+  /** Grows with every change of a relationship, so that lists can watch it and load again. */
   const followRevision = ref(0)
 
   const getStatus = (userId: string): FollowStatus | null => statusCache.value[userId] ?? null
 
-  /** Callers name the cache before they ask the service: after a sign-out, a late answer is lost with the old one. */
+  /**
+   * Stores a state in the given cache. Callers pick the cache before they call the service: a sign-out replaces it, so
+   * that late answers are lost.
+   */
   function keepIn(cache: Record<string, FollowStatus>, status: FollowStatus, isOwnChange = false) {
     const before = cache[status.userId]
     cache[status.userId] = status

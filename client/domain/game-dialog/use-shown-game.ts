@@ -5,7 +5,7 @@ import { type Game, gamePath } from '../games/game.ts'
 /** Leads to a game: to its own page, or to `ExternalGameDetailModal` over this screen when it has none. */
 export function useShownGame() {
   const router = useRouter()
-  /** Stays while the dialog leaves: what the player began there may still come to its end. */
+  /** Kept while the dialog closes, because an action that was started there may still be running. */
   const game = shallowRef<Game>()
   const isOpen = ref(false)
 

@@ -16,7 +16,10 @@ const ATTEMPTS = 3
 const PATIENT = { timeoutMs: LONG_TIMEOUT_MS, asGuest: true } as const
 
 const spaced = createSpacedQueue(GAP_MS)
-/** All screens share one allowance: requests start a little apart, but don't wait for each other's answer. */
+/**
+ * The service limits the number of requests. They start with a pause in between, without waiting for each other's
+ * answer.
+ */
 const nextTurn = () => spaced(async () => {})
 
 /** The service may do better in a moment. */

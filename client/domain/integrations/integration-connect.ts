@@ -27,7 +27,7 @@ interface Options {
   leavePage?: (go: () => void) => unknown
 }
 
-/** How the waits of all screens end, by platform: a new attempt takes the place of the last. */
+/** Functions that end the waiting for a platform. A new attempt ends that of the last one, on whichever screen it was. */
 const waits = new Map<IntegrationPlatform, () => void>()
 
 /**
@@ -66,7 +66,7 @@ export function useIntegrationConnect({ onUserRefreshed, leavePage = (go) => go(
     linking.delete(platform)
   }
 
-  /** The player comes back by themselves, and the service may send the result before or after that. */
+  /** Waits until the player has returned and the service has sent the result, in either order. */
   function waitForReturn(platform: IntegrationPlatform) {
     waits.get(platform)?.()
     const wait = new AbortController()

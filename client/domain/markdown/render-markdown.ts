@@ -16,7 +16,7 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
   }
 })
 
-/** With the client's own classes, or as an open dialog, a text could lie over the whole window and take every click. */
+/** No classes and no dialogs: with them, a text could cover the whole window and catch all clicks. */
 const RULES = {
   USE_PROFILES: { html: true },
   FORBID_TAGS: ['style', 'dialog', ...FORM_PARTS],

@@ -10,7 +10,7 @@ interface ImageUploadsOptions {
   replace: (part: string, next: string) => void
 }
 
-/** Puts pictures into a text. A line holds the place of each until it is stored. */
+/** Puts pictures into a text. A placeholder line marks the place of each until it is uploaded. */
 export function useImageUploads({ upload, insert, replace }: ImageUploadsOptions) {
   const { t } = useI18n()
   const toast = useKestovaToast()

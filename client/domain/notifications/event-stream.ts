@@ -20,10 +20,10 @@ const IDLE_CHECK_MS = 15_000
 const MOST_OTHER_STREAMS = 3
 
 const opened = createEventHook<void>()
-/** Tells of each new stream: what the service sent before it, nobody has heard. */
+/** Called when a new stream has opened. News from before that was missed. */
 export const onStreamOpen = opened.on
 
-/** The player for whom the phone has already said that it is one. */
+/** The player for whom this phone has been registered already. */
 let phoneKnownFor: string | undefined
 
 function clientQuery(userId: string): string {
@@ -70,7 +70,8 @@ function holdStream({ userId, onFrame }: StreamOptions, ended: AbortSignal) {
       }
     } finally {
       clearInterval(watchdog)
-      // A computer that slept, or a tab that the browser had put to sleep, ends a stream that died long before.
+      // After sleep of the computer or the tab, the stream may have died long ago without an error. News may have been
+      // missed.
       if (Date.now() - lastActivity > IDLE_LIMIT_MS) noteBreak()
     }
   }
@@ -95,7 +96,7 @@ function holdStream({ userId, onFrame }: StreamOptions, ended: AbortSignal) {
   void connect()
 }
 
-/** Tells a tab that nobody sees when so many others opened streams that it should give its own back. */
+/** Calls `giveUp` in a hidden tab when several other tabs have opened streams, so that connections stay free. */
 function yieldToOtherTabs(giveUp: () => void, ended: AbortSignal) {
   const tabs = new BroadcastChannel('kestova-notification-streams')
   let others = 0
@@ -145,7 +146,8 @@ export function useNotificationSse() {
       if (!userId || !token) return
       const run = new AbortController()
       onCleanup(() => run.abort())
-      // The browser keeps a page that was left, connection and all, and allows only six of them. Coming back restarts it.
+      // Browsers keep pages that were left in memory, with their connections, of which they allow only six. So the
+      // stream is closed, and opened again when the player comes back.
       const leave = () => {
         noteBreak()
         run.abort()

@@ -68,13 +68,13 @@ export const useNotificationStore = defineStore('notification', () => {
   const failed = ref(false)
   const filter = ref('ALL')
   const preferences = ref<NotificationPreferences | null>(null)
-  /** Raised by every sign-out: what was asked for before belongs to another player. */
+  /** Grows with every sign-out, so that answers for the last player can be dropped. */
   let epoch = 0
-  /** Each load of a first page, and each reset, makes older answers worthless. */
+  /** Grows with each load of the first page and each reset, so that older answers can be dropped. */
   let generation = 0
-  /** Came through the stream while a first page was on its way, which may not know them yet. */
+  /** Notifications that arrived by the stream while the first page was loading, which may not contain them. */
   let arrived: AppNotification[] = []
-  /** What the player did while a page was on its way, which may not know of it yet. */
+  /** Changes that the player made while a page was loading. They are applied again to that page. */
   let changes: (() => void)[] = []
 
   function change(apply: () => void) {
@@ -105,7 +105,8 @@ export const useNotificationStore = defineStore('notification', () => {
     arrived = []
     await load('fetchFirstPage', undefined, (page) => {
       const known = new Set(page.items.map(({ id }) => id))
-      // Newest first: whatever is older than one that the page knows is counted already, on this page or a later one.
+      // The list is sorted by time. So those older than the first one that the page knows are already in the service's
+      // count.
       const firstKnown = arrived.findIndex(({ id }) => known.has(id))
       const missing = firstKnown < 0 ? arrived : arrived.slice(0, firstKnown)
       items.value = [...missing, ...page.items]

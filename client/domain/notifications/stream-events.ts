@@ -18,8 +18,9 @@ const quietRules = new Set<(event: StreamEvent) => boolean>()
 const lastSeen = new Map<string, number>()
 
 /**
- * Tells a feature's store of one type of event, after the notification list has taken it in. After a break in which
- * nobody heard of such events, `catchUp` reads anew what they change; `useRead` does so by itself.
+ * Calls a listener for each event of one type, after the notification list has received it. Events during a break of
+ * the connection are lost, so `catchUp` is called after it, to read again what they may have changed. `useRead` does
+ * that by itself.
  */
 export function onStreamEvent(type: string, listener: Listener, catchUp: () => unknown = () => {}): () => void {
   const known = listeners.get(type) ?? new Set()
@@ -31,7 +32,7 @@ export function onStreamEvent(type: string, listener: Listener, catchUp: () => u
   }
 }
 
-/** A screen that already shows what an event tells keeps its notice away. */
+/** Suppresses the notice for events that a screen shows anyway. */
 export function keepQuietAbout(rule: (event: StreamEvent) => boolean): () => void {
   quietRules.add(rule)
   return () => quietRules.delete(rule)

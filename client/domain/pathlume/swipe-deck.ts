@@ -19,7 +19,7 @@ const RENEWAL_RETRY_MS = 30_000
 export function createSwipeDeck(renew: () => unknown) {
   const items = shallowRef<readonly SwipeCard[]>([])
   const dailyLimit = ref(USUAL_DAILY_LIMIT)
-  /** Swipes of this visit, and how many of them the service's last count knows. */
+  /** Swipes of this visit, and how many of them the service's last count includes. */
   const swipes = ref(0)
   const counted = shallowRef({ quota: UNKNOWN, swipes: 0 })
   const quota = computed((): SwipeQuota => {
@@ -31,9 +31,9 @@ export function createSwipeDeck(renew: () => unknown) {
   /** Swipes that the service has yet to answer. */
   const unanswered = ref(0)
 
-  /** Answers that were asked for before a swipe still hold its card. */
+  /** Cards that were swiped. Answers to earlier requests may still contain them. */
   let swiped = new Set<string>()
-  /** Nobody wants these any more, so that no failed swipe brings them back. */
+  /** Cards that were removed. A failed swipe must not bring them back. */
   let dropped = new Set<string>()
 
   const swipeCooldown = ref(false)
@@ -43,7 +43,7 @@ export function createSwipeDeck(renew: () => unknown) {
     cooldown.start()
   }
 
-  // A look at the clock, as timers stand still while the computer sleeps.
+  // Compares with the clock, as timers stop while the computer sleeps.
   let nextTry = 0
   const clock = useIntervalFn(
     () => {
@@ -53,7 +53,7 @@ export function createSwipeDeck(renew: () => unknown) {
       renew()
     },
     CLOCK_MS,
-    // After a night's sleep, what seems to be the day's last swipe is the new day's first.
+    // Checks at once when the limit seems to be used up: after a night's sleep, a new day may have begun.
     { immediate: false, immediateCallback: true },
   )
   watch(isQuotaExhausted, (isExhausted) => (isExhausted ? clock.resume() : clock.pause()))

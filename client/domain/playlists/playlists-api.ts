@@ -28,7 +28,7 @@ const readPlaylist = (playlistId: string) =>
 /** Why a playlist has no page. */
 export type PlaylistGone = 'private' | 'deleted' | 'error'
 
-/** The service answers, and has nothing there. */
+/** Whether the service has answered that there is nothing. */
 const isNothing = (error: unknown) =>
   error instanceof HttpError && error.data === undefined && error.status !== undefined && error.status < 300
 

@@ -13,13 +13,13 @@ type Likes = Pick<Playlist, 'likedByCurrentUser' | 'likeCount'>
 
 const likesOf = ({ likedByCurrentUser = false, likeCount = 0 }: Likes = {}) => ({ likedByCurrentUser, likeCount })
 
-/** The other way round: liked by the player, or no more. */
+/** The playlist's like fields after a press: liked, or no longer. */
 const toggled = ({ likedByCurrentUser = false, likeCount = 0 }: Likes) => ({
   likedByCurrentUser: !likedByCurrentUser,
   likeCount: Math.max(0, likeCount + (likedByCurrentUser ? -1 : 1)),
 })
 
-/** Another copy of the playlist may show by then: its page was opened before the service had answered. */
+/** Tells other copies of the playlist, such as its page, which may have been opened before the service answered. */
 const likeChanged = createEventHook<{ readonly playlistId: string; readonly isLiked: boolean }>()
 
 async function setLiked(playlistId: string, isLiked: boolean) {

@@ -31,10 +31,10 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
   const isCreating = ref(false)
   const canCreate = computed(() => newTitle.value.trim() !== '' && !isCreating.value)
 
-  /** What happens from one opening to its closing; work that is still under way then belongs to it, too. */
+  /** The data of one opening of the dialog. Work that is still running when it closes belongs to the same one. */
   const newOpening = () => ({ game: game(), savedTo: new Set<string>(), work: new Set<Promise<unknown>>() })
   let opening = newOpening()
-  /** The playlist that is to be made. Until it has the game, a new try makes no second one. */
+  /** The playlist that is being created. A new attempt uses the same key, so that there is no second one. */
   let wish: { readonly title: string; readonly requestKey: string } | undefined
 
   const playlists = useRead(() => settled(api.getMyPlaylists(opening.game.externalGameId)), { isLazy: true })
@@ -49,7 +49,7 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
       if (isWanted) await api.addItemToPlaylist(playlistId, held)
       else await api.removeItemFromPlaylist(playlistId, held.externalGameId)
     } catch (error) {
-      // An earlier try may have done it, or this one, and only the answer was lost.
+      // The change may have been made, with only the answer lost. So the present state is looked up.
       const now = await api.getMyPlaylists(held.externalGameId).catch(() => [])
       if (now.find((each) => each.playlistId === playlistId)?.containsGame !== isWanted) throw error
     }

@@ -19,7 +19,7 @@ export interface PostDraft {
   readonly gameName: string | null
 }
 
-/** What the player has chosen, null for none, counts as long as one of the clips shows it. */
+/** The post's game. The player's choice counts, null for none, unless none of the clips is of that game any more. */
 export function gameOfPost(clips: readonly CloudClip[], chosen: string | null | undefined): string | null {
   if (chosen === null || clips.some((clip) => cloudClipGameName(clip) === chosen)) return chosen ?? null
   const [first] = clips
@@ -32,7 +32,7 @@ export type PendingPost = { readonly id: string; readonly draft: PostDraft } & (
   | {
       readonly status: 'failed'
       readonly message: string
-      /** The service would refuse the same clips again. */
+      /** The service would refuse these clips again, so others must be chosen. */
       readonly needsOthers?: boolean
     }
 )

@@ -13,7 +13,7 @@ export interface PostWords {
 
 const NO_ROOM = 507
 
-/** What is posted: the same thing in every try, though its file may have changed since the last. */
+/** What is posted. It stays the same for all attempts, although its file may have changed in between. */
 export interface PostedThing {
   readonly id: string
   /** Differs between states of its file. */
@@ -30,9 +30,9 @@ async function recentOwnPosts(): Promise<readonly string[] | undefined> {
 }
 
 /**
- * Makes one post of a thing, however often the player tries and from wherever. If a try whose answer was lost has made
- * it already, it gets the words of this one; if it still shows what was cut out since, it makes way for another. Answers
- * nothing when that failed: then the player has to try again.
+ * Posts something once, however often the player tries, and from whichever screen. If an earlier attempt was carried
+ * out and only its answer was lost, that post gets the new texts. If that post still shows what was cut out since, it
+ * is deleted, and a new one is made. Undefined when this failed and the player has to try again.
  */
 export async function postOnce<Answer extends object>(
   thing: PostedThing,

@@ -35,7 +35,7 @@ async function change<Answer extends ReactionResult | RepostResult>(
 }
 
 const deletions = createEventHook<string>()
-/** Tells the lists which post the player has deleted: by the time of the answer, the card where they did may be gone. */
+/** Tells all lists which post was deleted. Not an event of the card, which may be gone when the service answers. */
 export const onPostDeleted = deletions.on
 
 /** Tells the pages to which the player may come back. `leaves`: they see the post no more. */

@@ -62,7 +62,7 @@ export function ratingToDraft({ rating, comment, playedOn, externalGame }: Ratin
 export const draftDiffers = (draft: ReviewDraft, other: ReviewDraft): boolean =>
   draft.stars !== other.stars || draft.text.trim() !== other.text.trim() || draft.playedOn !== other.playedOn
 
-/** The player's changes, on top of what another window has made of the review since they began. */
+/** Applies the player's changes to the stored review, which another window may have changed since. */
 export const rebaseReview = (draft: ReviewDraft, before: ReviewDraft, now: ReviewDraft): ReviewDraft => ({
   stars: draft.stars === before.stars ? now.stars : draft.stars,
   text: draft.text === before.text ? now.text : draft.text,

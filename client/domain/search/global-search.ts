@@ -25,7 +25,7 @@ const RESULT = {
 const inTurn = createSpacedQueue(GAP_MS)
 const running = createSharedTasks<SearchResult>()
 
-/** Searches go out one after another; one that is asked for again while it runs is made once. */
+/** Searches run one after another. A repeated search shares the result of the one that is running. */
 export const globalSearch = (query: string): Promise<SearchResult> =>
   running.share(JSON.stringify([optionalAuthConfig(), query]), () => {
     const search = inTurn(() => ask('GET /api/search/global', { query: { query } }, { needs: RESULT }))

@@ -35,7 +35,7 @@ export function createVodState(host: ElectronApi['vod']) {
     })
   }
 
-  /** Holds the buttons for all found recordings while `work` runs. */
+  /** Disables the buttons for all found recordings while `work` runs. */
   async function onAllFound(work: (paths: readonly string[]) => Promise<unknown>) {
     if (foundBusy.value) return
     foundBusy.value = true
@@ -55,7 +55,7 @@ export function createVodState(host: ElectronApi['vod']) {
       twitchImports: computed(() => vods.value.filter(({ twitchImport }) => twitchImport)),
     },
 
-    /** Each as soon as it has come: what the host tells after that is newer. */
+    /** Each answer is stored as soon as it has arrived, so that it can't replace newer events from the host. */
     refresh: () => Promise.all([keep(vodSettings, host?.getSettings()), readStorage(), readFound(), readVods()]),
     subscribe() {
       if (isSubscribed || !host) return

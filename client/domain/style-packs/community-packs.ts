@@ -64,10 +64,10 @@ async function answerOf<Data>(call: () => Promise<Data>): Promise<PackAnswer<Dat
   }
 }
 
-/** How often the player has changed something on the service: what was read of it before that is old. */
+/** Grows with each change that the player makes on the service, so that older answers can be dropped. */
 let changes = 0
 
-/** For what may be asked twice without harm: an answer that was lost is asked for again. */
+/** Makes a change that may safely be repeated, and does so if its answer was lost. */
 async function change<Data>(call: () => Promise<Data>) {
   const answer = await answerOf(() => retryOnceWhenLost(call))
   changes++

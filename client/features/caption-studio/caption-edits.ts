@@ -49,8 +49,8 @@ async function store(
 }
 
 /**
- * Everything that changes captions, stored at once. Each edit is made from what the edits before it left, so that none
- * undoes another. They all answer whether the change is stored.
+ * All changes of captions. Each is stored at once, and made from the result of the one before, so that none is lost.
+ * All return whether the change was stored.
  */
 export function createCaptionEdits({ bridge, shown, isLocked }: CaptionEditsOptions) {
   function edit(work: (clip: ClipState) => Promise<boolean> | boolean): Promise<boolean> {
@@ -70,7 +70,7 @@ export function createCaptionEdits({ bridge, shown, isLocked }: CaptionEditsOpti
     return store(clip, 'style change', cuesOf(clip), bridge?.updateStyle({ clipId: clip.clipId, style }))
   }
 
-  /** Puts something else in the place of one caption, found again however the list has changed since. */
+  /** Replaces one caption. It is found again even if the list has changed since. */
   function replaceCue(index: number, replace: (cue: ManifestCaption) => readonly ManifestCaption[]): Promise<boolean> {
     const wanted = cuesOf(shown())[index]
     return edit((clip) => {
@@ -120,7 +120,10 @@ export function createCaptionEdits({ bridge, shown, isLocked }: CaptionEditsOpti
       return isStored
     },
 
-    /** Brings the captions into an area of a picture with this width over its height, and splits those that get too long. */
+    /**
+     * Brings the captions into an area of a picture with this width over its height, and splits those that get too
+     * long.
+     */
     fitToSafeArea: (area: Area, aspect: number, measurerFor = textMeasurer) =>
       edit(async (clip) => {
         const style = clip.captions?.resolvedStyle

@@ -28,8 +28,8 @@ export type StudioFailure =
   | 'no-room'
 
 /**
- * What the studio knows of one clip. Each clip that is opened gets a state of its own: an answer that comes after the page
- * went on lands where nobody looks any more.
+ * The studio's state for one clip. Each clip that is opened gets a new one, so that late answers for an earlier clip
+ * can't change the present one.
  */
 export interface ClipState {
   readonly clipId: string

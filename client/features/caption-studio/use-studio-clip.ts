@@ -6,7 +6,7 @@ import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 
 export type StudioClip = ReturnType<typeof useStudioClip>
 
-/** The clip that is being captioned, with what its timeline shows. What comes late for another clip is dropped. */
+/** The clip that is being captioned, with the data of its timeline. Late answers for another clip are ignored. */
 export function useStudioClip(clipId: () => string) {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -66,7 +66,7 @@ export function useStudioClip(clipId: () => string) {
     stop?.()
   })
 
-  /** After long work the player may be with another clip, or somewhere else altogether. */
+  /** Whether this clip is still shown. After long work, the player may have opened another one, or left the page. */
   const isShown = (id: string) => !hasLeft && id === clipId()
 
   return reactive({ record, cleanUrl, isLookedUp, waveform, filmstrip, lookUp, loadTimeline, rename, isShown })

@@ -4,7 +4,7 @@ import { useIsMobile } from '../../core/screen/breakpoints.ts'
 import { readStoredJson, writeStored } from '../../core/stored-values.ts'
 
 const LAYOUT_KEY = 'kestova.captionStudio.layout'
-/** No wider, the clip's details would leave too little room for its picture. */
+/** Up to this width, there is too little room for the clip's picture beside its details. */
 const NARROW_WIDTH = 1099
 
 /** Which panels beside the picture are folded away; kept on this machine. */

@@ -49,7 +49,7 @@ export function useDeepLinks({ view, viewer, local, cloud, post }: DeepLinksOpti
   watch(view.selectable, () => {
     if (awaitedId.value && viewer.openById(awaitedId.value)) awaitedId.value = undefined
   })
-  // A clip that the cloud does not know either is not coming, unless it is still being made here.
+  // If the cloud doesn't know the clip either, it doesn't exist, unless it is still being made here.
   watch(cloud.loads, () => {
     const id = awaitedId.value
     if (!id || view.shown.value.some((item) => item.id === id)) return

@@ -16,7 +16,7 @@ import type { NewProfile } from './new-profile.ts'
 const TRIES = 3
 const PAUSE_MS = 700
 
-/** Keeps what a new player filled in. Only the player's own record can fail; what goes with it can be made up later. */
+/** Saves the new profile. Only the player's record must succeed; everything else can be added later. */
 export function useProfileSaving(profile: NewProfile) {
   const { t, locale } = useI18n()
   const word = (key: string) => t(`pages.userCreate.steps.notifications.${key}`)
@@ -26,7 +26,7 @@ export function useProfileSaving(profile: NewProfile) {
   const users = useUsersApi()
   const notifications = useNotificationsApi()
 
-  /** Where they can't be read, what was agreed to before stays untouched. */
+  /** The stored preferences. If they can't be read, the old ones aren't changed. */
   let stored: NotificationPreferences | undefined
   async function readConsents() {
     stored = await notifications.getPreferences().catch(() => undefined)
@@ -44,7 +44,7 @@ export function useProfileSaving(profile: NewProfile) {
       try {
         return await users.getAuthenticatedUser() // made though no answer came, or from another window
       } catch (reading) {
-        // Only an account without a player has chosen a name that somebody else has.
+        // A conflict only means that the name is taken if the account has no player yet.
         if (isConflict) throw httpStatusOf(reading) === 404 ? error : reading
       }
       if (attempt === TRIES) throw error

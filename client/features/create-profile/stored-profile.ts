@@ -17,8 +17,8 @@ async function keepPicture(image?: Blob, name = '') {
 }
 
 /**
- * What an account has filled in of its profile, until that is made: the page may go before, with the session, by a step
- * back or with the whole program. No other account gets to see it.
+ * Keeps an unfinished profile form, in case the player leaves or reloads the page, or the session ends. It is only
+ * shown to the same account.
  */
 export function storedProfile<Content extends object>(accountId: string) {
   const content = readBegun<Content>(THING, accountId)

@@ -12,7 +12,10 @@ import { useProfileSaving } from './save-profile.ts'
 
 const STEPS = ['identity', 'about', 'notifications', 'referral'] as const
 
-/** Asks the step itself: answers a code to be thanked for, nothing, or that the player has to look again. */
+/**
+ * Checks the referral code. Returns the code, or nothing if there is none, or "refused" if the player has to correct
+ * it.
+ */
 type ConfirmReferral = () => Promise<string | undefined | 'refused'>
 
 const since = (time: number) => Math.round(performance.now() - time)
@@ -37,7 +40,7 @@ export function useSteps(profile: NewProfile, { mode, hasShowcase, onDone }: Opt
   const step = toRef(profile, 'step')
   step.value = Math.min(step.value, count)
   const isSaving = ref(false)
-  /** Moves when the button has to say no. */
+  /** Grows each time the button is pressed too early, which starts its animation. */
   const refusals = ref(0)
   const confirmReferral = ref<ConfirmReferral>()
 

@@ -30,7 +30,7 @@ interface BentoOptions {
 const isTall = ({ media: [first] }: Post) =>
   Boolean(first?.width && first.height && first.height / first.width >= TALL_RATIO)
 
-/** A list that only grew leaves what stands where it is. */
+/** Whether the list has only grown. Then the present tiles keep their places. */
 function isContinued(before: Bento | undefined, posts: readonly Post[], columns: number): before is Bento {
   return before?.columns === columns && before.posts.every((post, index) => post === posts[index])
 }

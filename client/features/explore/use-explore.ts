@@ -38,7 +38,7 @@ export function useExplore() {
   const toast = useKestovaToast()
   const { hidePost } = usePostsApi()
 
-  /** While the page leaves, the address is already that of the next one. */
+  /** While the player leaves the page, the address is already that of the next one, so the last view stays. */
   const view = computed<ExploreState>((before) =>
     before && route.name !== 'explore' ? before : parseExploreQuery(route.query),
   )

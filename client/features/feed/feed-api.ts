@@ -33,7 +33,7 @@ interface FeedQuery {
 
 let nextGuestSlot = 0
 
-/** Guests share one allowance: their requests leave a little apart, whatever asks for them. */
+/** Spaces out the requests of guests, because the service limits them. */
 async function guestFeedSlot() {
   const now = Date.now()
   const slot = Math.max(now, nextGuestSlot)

@@ -29,7 +29,10 @@ export function feedDisplayKind(item: FeedItem): 'post' | 'band' | undefined {
   return item.itemType === 'CONNECTION_POST' && !isWinCardItem(item) ? 'post' : 'band'
 }
 
-/** Items as the list keeps them, continuing what stands there: each with a key of its own, all copies of a post one record. */
+/**
+ * Items as the list keeps them, continuing what stands there: each with a key of its own, all copies of a post one
+ * record.
+ */
 export function normaliseFeedItems(page: readonly FeedItem[], listed: readonly ListedItem[] = []): ListedItem[] {
   const taken = new Set(listed.map(({ renderKey }) => renderKey))
   const posts = new Map(listed.flatMap(({ post }) => (post ? [[post.postId, post]] : [])))
@@ -57,7 +60,7 @@ export function normaliseFeedItems(page: readonly FeedItem[], listed: readonly L
   }))
 }
 
-/** What remains; a restart that stood at a removed item moves on to the next one. */
+/** The items without the removed ones. If a removed one marked the restart of the feed, the next one gets that mark. */
 export function withoutItems(items: readonly ListedItem[], isGone: (item: ListedItem) => boolean): ListedItem[] {
   let isRestart = false
   return items.flatMap((item) => {

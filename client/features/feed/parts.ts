@@ -2,7 +2,7 @@ import { defineAsyncComponent } from 'vue'
 import { withTexts } from '../../i18n/index.ts'
 import FeedPostSkeleton from './notices/FeedPostSkeleton.vue'
 
-// Made once: a player who comes back to the feed finds all of it drawn at once, and so the place that they had reached.
+// Once loaded, the parts are drawn at once, so that a player who comes back to the feed finds their place again.
 const loadList = () => import('./list/FeedList.vue')
 export const FeedList = defineAsyncComponent({ loader: loadList, loadingComponent: FeedPostSkeleton, delay: 0 })
 // The cards' code comes while the first page of the feed is on its way; the list itself tells if it doesn't.

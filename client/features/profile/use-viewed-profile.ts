@@ -19,7 +19,7 @@ export function useViewedProfile() {
   const nameInAddress = computed(() => String(route.params['displayName'] ?? ''))
 
   store.setViewedUser(undefined)
-  /** Goes up when the address names somebody else, not when it writes the same name in another way. */
+  /** Grows when the address names another player, but not when only the spelling of the name changes. */
   const visits = ref(0)
   // Who shows already may have another name by now.
   const read = useRead<Profile, NothingToShow>(

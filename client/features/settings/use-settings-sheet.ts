@@ -32,7 +32,10 @@ function useSections() {
   const streaming = useStreamingState()
   const cloudChoices = useClipCloudChoices()
   const { dashboard, load: loadDashboard } = useCreatorDashboard()
-  /** Whoever has turned that on can turn it off, and sees it go off, also when the service no longer says who may. */
+  /**
+   * Players who record streams keep this section, so that they can turn it off, even if the service doesn't allow it
+   * any more.
+   */
   const recordsStreams = ref(false)
 
   const account = computed(() =>
@@ -106,7 +109,10 @@ export function useSettingsSheet(pane: Readonly<Ref<HTMLElement | null>>) {
     },
   )
 
-  /** What another setting has made useless is changed there: in the nearest row above that can be. */
+  /**
+   * Moves the focus to a setting. If another setting has disabled it, that one gets the focus: the nearest enabled
+   * control above.
+   */
   function focusIn(element: Element) {
     const isAbove = (control: Element) => control.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING
     const controls = [...(pane.value?.querySelectorAll<HTMLElement>(FIRST_CONTROL) ?? [])]

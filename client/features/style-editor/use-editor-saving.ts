@@ -18,7 +18,7 @@ function problemOf(result: Extract<SaveResult, { ok: false }>): string {
   return result.reason === 'invalid' || result.reason === 'invalid-draft' ? 'editor.hasProblems' : 'toast.failed'
 }
 
-/** Keeps the template, and lets nothing be lost that was not kept. */
+/** Saves the template, and asks before unsaved changes are lost. */
 export function useEditorSaving({ document }: PackEditor) {
   const { t } = useI18n()
   const router = useRouter()

@@ -19,8 +19,8 @@ const KEPT_AS = 'template'
 const PAUSE_MS = 500
 
 /**
- * The editor goes without a question when the session ends, when the program's window is loaded anew and when the machine
- * is shut down. What was not saved then waits for the player to open the template again.
+ * Keeps unsaved changes when the editor is closed without a question: when the session ends, the window reloads or the
+ * machine shuts down. They are restored when the player opens the template again.
  */
 export function useInterruptedDraft(document: PackEditor['document'], hasUnsaved: () => boolean) {
   const session = useAuthenticationStore()

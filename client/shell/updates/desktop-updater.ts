@@ -7,7 +7,7 @@ const state = shallowRef<UpdaterState>()
 const installRequested = ref(false)
 let isFollowing = false
 
-/** Once for the whole client. An event that comes before the first answer is newer than it. */
+/** Called once for the whole client. If an event arrives before the first answer, the event is newer. */
 function followHost() {
   const updater = getBridge()?.updater
   if (!updater || isFollowing) return

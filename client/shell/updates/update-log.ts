@@ -11,7 +11,7 @@ const SEEN_KEY = 'kestova.updateLogSeenVersion'
 export const useUpdateLogStore = defineStore('updateLog', () => {
   const current = ref<UpdateNote>()
   const seenVersion = ref(replaysOneTimePrompts() ? undefined : readStored(SEEN_KEY))
-  /** To whom everything is new, this release isn't. */
+  /** New players aren't shown the news of a release: everything is new to them. */
   const isNewcomer = seenVersion.value === undefined && !replaysOneTimePrompts()
   const loadState = ref<'idle' | 'fetching' | 'done'>('idle')
   /** The sheet that shows the note is on the page. */

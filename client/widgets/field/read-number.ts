@@ -1,6 +1,7 @@
 /**
- * The number that a player typed as their language writes it, or undefined. What cannot part thousands is a decimal point
- * in any language: German phones offer a comma alone, whatever the language of the page.
+ * Reads a number in the player's language; undefined for anything else. A point or comma that can't be a thousands
+ * separator counts as the decimal point in all languages, because German phones only have a comma, whatever the
+ * language of the page.
  */
 export function readNumber(typed: string, locale: string): number | undefined {
   const parts = new Intl.NumberFormat(locale).formatToParts(12_345)

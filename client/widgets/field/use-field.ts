@@ -19,7 +19,10 @@ export interface FieldProps {
   disabled?: boolean
 }
 
-/** Ties a control to the words of its `FieldFrame`: bind `control` to whatever takes the focus. */
+/**
+ * Connects a control with the label, hint and error of its `FieldFrame`: bind `control` to the element that takes the
+ * focus.
+ */
 export function useField(props: Readonly<Partial<FieldProps>>) {
   const attrs = useAttrs()
   const ownId = useId()

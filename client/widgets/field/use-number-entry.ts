@@ -10,11 +10,11 @@ interface NumberEntry {
   step: number
   /** How many the field shows. */
   decimals: number
-  /** Makes of what was typed the number that holds; nothing brings the last one back. */
+  /** Turns the typed number into the valid one. Undefined restores the last one. */
   take: (typed: number | undefined) => number | undefined
 }
 
-/** Those of a step, at least: 0.1 + 0.2 is 0.3. */
+/** At least this many decimals are kept for steps, so that 0.1 + 0.2 is 0.3. */
 const STEP_DECIMALS = 3
 
 export const roundedTo = (value: number, places: number) => Number(value.toFixed(places))

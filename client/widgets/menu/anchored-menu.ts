@@ -7,14 +7,14 @@ import { placeAnchoredMenu, type MenuPosition, type MenuSize } from './place-anc
 /** One menu is open at a time in the whole client. */
 const openMenu = shallowRef<symbol>()
 
-/** Comes up while the player types, perhaps in a menu, which stays open below it. */
+/** The list that is open while the player types. It may belong to a field in a menu, which stays open below it. */
 const typingList = shallowRef<symbol>()
 
 export const isAnchoredMenuOpen = () => openMenu.value !== undefined || typingList.value !== undefined
 
 /**
- * For lists that come up while the player types: like a menu's, their Escape and the presses beside them are not those of
- * the dialog below. Answers how to give the claim back.
+ * For lists that open while the player types. Like with a menu, Escape and a press beside it only close the list, not
+ * the dialog below. Returns a function that ends this.
  */
 export function claimTypingList(): () => void {
   const me = Symbol('list')
@@ -79,7 +79,7 @@ export function useAnchoredMenu(size: MenuSize | (() => MenuSize)) {
   function listen() {
     document.addEventListener('click', close)
     window.addEventListener('resize', close)
-    // The page tells of a scroll a frame later: of one that ended before the menu opened it must not hear.
+    // Scroll events come a frame late. One from before the menu opened must not close it.
     listening = requestAnimationFrame(() => window.addEventListener('scroll', onScroll, true))
   }
   function unlisten() {

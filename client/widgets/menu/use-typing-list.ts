@@ -5,8 +5,8 @@ import { claimTypingList } from './anchored-menu.ts'
 import { placeAnchoredMenu, type MenuPosition, type MenuSize } from './place-anchored-menu.ts'
 
 /**
- * The place of a list that comes up while the player types: beside its anchor, also while that moves. Like a menu's, its
- * Escape and the presses beside it are not those of the dialog below.
+ * Places a list that opens while the player types, and keeps it beside its anchor. Like with a menu, Escape and a press
+ * beside it only close the list, not the dialog below.
  */
 export function useTypingList({
   isOpen,

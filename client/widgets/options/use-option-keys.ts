@@ -4,8 +4,8 @@ import { isInputMethodKey } from '../../core/screen/text-entry.ts'
 export type OptionKeys = ReturnType<typeof useOptionKeys>
 
 /**
- * A list that is worked from a text field. The field keeps the focus; the arrows move a highlight over the options, and
- * Enter chooses. Bind `field` to the text field and draw the list with `OptionList`.
+ * Controls a list of options from a text field. The field keeps the focus; the arrow keys move a highlight over the
+ * options, and Enter chooses. Bind `field` to the text field, and draw the list with `OptionList`.
  */
 export function useOptionKeys({
   count,

@@ -1,16 +1,16 @@
 import { nextTick } from 'vue'
 
-/** What can't take the focus back; a tab that isn't chosen would open with it. */
+/** Elements that must not get the focus back. A tab that isn't selected would open by that. */
 const OFF = ':disabled, [aria-disabled="true"], [role="tab"][aria-selected="false"]'
 
 /** What had the focus before each overlay opened. */
 const openers = new WeakMap<Element, Element>()
 
 /**
- * Call it while an overlay opens; the answer gives the focus back once the overlay holds it no longer. Where that was
- * opened from another one that has gone since, the focus goes to what opened the other; where its row of a list has
- * gone, to the next row, else into its section, else to what stood before it on the page; where it is off by now, to
- * what is on beside it.
+ * Call it while an overlay opens. Returns a function that gives the focus back after the overlay has closed. If the
+ * element that had it is gone, the focus goes to the closest substitute: for an element in an overlay that has closed,
+ * what opened that one; for a deleted row, the next row, else its section, else what came before it on the page. If the
+ * element is disabled, a neighbour gets the focus.
  */
 export function rememberFocus() {
   const opener = document.activeElement
@@ -48,7 +48,10 @@ export function rememberFocus() {
   }
 }
 
-/** Makes a change that may switch its own button off, or take it away: whoever pressed it by key goes on from there. */
+/**
+ * Makes a change that may disable or remove the button that started it, and then moves the focus to a neighbour, so
+ * that keyboard users can go on from there.
+ */
 export async function keepFocus<Result>(change: () => Promise<Result>): Promise<Result> {
   const giveFocusBack = rememberFocus()
   try {
@@ -65,7 +68,10 @@ function likeIn(row: Element | null | undefined, control: Element | null) {
   return all.find(({ textContent }) => textContent === control?.textContent) ?? all[0]
 }
 
-/** Of a form that starts anew after it was sent, the first field; else what stands right before the control. */
+/**
+ * The first field, if this is a form that was reset after sending. Otherwise, the enabled control right before this
+ * one.
+ */
 function enabledNear(place: Element | null, control?: Element): Element | null {
   if (!place) return null
   const all = Array.from(place.querySelectorAll(`a, :is(button, input):not(${OFF})`))

@@ -1,10 +1,10 @@
 import { ref, shallowRef } from 'vue'
 
-/** Which record of a list its dialog shows. It stays there while the dialog goes. */
+/** The record that a list's dialog shows. It is kept during the dialog's closing animation. */
 export function useOpenedRecord<Item>() {
   const opened = shallowRef<Item>()
   const isOpen = ref(false)
-  /** As its key, it has the dialog begin anew when the same record is opened again. */
+  /** Used as the dialog's `key`, so that it starts over when the same record is opened again. */
   const visit = ref(0)
 
   return {

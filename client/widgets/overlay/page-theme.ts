@@ -28,15 +28,16 @@ const PAGE_THEME: InjectionKey<() => PageTheme | undefined> = Symbol('page theme
 const shown = shallowRef<PageTheme>()
 export const useFrameTheme = () => computed(() => shown.value?.frame)
 
-/** The body ends with the first screen; what lies behind the whole page is the document's own. */
+/** Sets the background of the document, because the body is only as high as the window. */
 function setBackground(background = '') {
   document.documentElement.style.background = background
   document.body.style.background = background && 'none'
 }
 
 /**
- * A themed page (a player's profile) gives its theme here. Dialogs and menus are drawn at the end of the document, out of
- * reach of the page's own style, and take it over; so does the frame. With the page goes its theme.
+ * Sets the theme of a page, such as a player's profile, for as long as that is shown. Dialogs and menus are drawn at
+ * the end of the document, where the page's own styles don't apply, so they and the client's frame read the theme from
+ * here.
  */
 export function providePageTheme(theme: MaybeRefOrGetter<PageTheme | undefined>) {
   provide(PAGE_THEME, () => toValue(theme))

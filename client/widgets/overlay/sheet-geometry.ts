@@ -21,8 +21,8 @@ export const detentOffset = (detent: Detent, { sheetHeight, viewportHeight }: Sh
 export const stretchOffset = (offset: number) => (offset < 0 ? offset * STRETCH : offset)
 
 /**
- * What a sheet looks like while it is dragged: it gives up height down to its lowest rest, so that its end stays in
- * sight, and only from there on it leaves the screen.
+ * The shape of a sheet while it is dragged. Down to its lowest resting place it gets smaller, so that its end stays
+ * visible. Below that, it moves out of the screen.
  */
 export function shapeAt(offset: number, detents: readonly Detent[], geometry: SheetGeometry) {
   const lowest = detents.includes('half') ? detentOffset('half', geometry) : 0

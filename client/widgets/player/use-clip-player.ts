@@ -18,7 +18,7 @@ export interface ClipPlayerOptions extends Partial<WatchTimeOptions> {
   autoplay?: () => boolean
   /** The clip has no sound to play. */
   silent?: () => boolean
-  /** The clip goes on from there, and leaves there where it ends. */
+  /** Where the clip continues from. Its last position is stored there, too. */
   memory?: ClipMemory
 }
 
@@ -121,7 +121,7 @@ export function useClipPlayer(
   function bind(element: HTMLVideoElement | null | undefined) {
     letGo?.()
     letGo = undefined
-    if (element && memory) element.currentTime = memory.sec // before the film has come: it then begins there
+    if (element && memory) element.currentTime = memory.sec // set before the film has loaded, so that it starts there
     currentTime.value = element?.currentTime ?? 0
     duration.value = element ? lengthOf(element) : 0
     bufferedSec.value = 0

@@ -1,9 +1,12 @@
 const PRESSABLE = 'a, button, input, select, textarea, label, summary, [tabindex], [contenteditable]'
 /** No control is smaller. */
 const STEP_PX = 16
-/** What reaches out so far from below the toasts can still be pressed: cards and pictures or, where all is full, rows. */
+/**
+ * A control that is visible for at least this much beside the toasts can still be pressed. The second value is used if
+ * there is no place with the first.
+ */
 const REACHES_PX = [64, 24]
-/** Their round ends hide next to nothing. */
+/** The toasts' round ends, which hardly hide anything. */
 const END_PX = 8
 
 const steps = (from: number, to: number) =>

@@ -7,11 +7,12 @@ const mayEnter = (event: KeyboardEvent) =>
   event.key === 'Tab' && !event.shiftKey && !isFormField(event.target) && !isAnchoredMenuOpen()
 
 /**
- * Toasts stand at the page's end and are gone before anybody could tab there. So Tab leads to the buttons of new ones
- * first, out of any dialog, too, and then back to where it came from. Whoever fills in a field isn't led away.
+ * Toasts are at the end of the page and would disappear before anybody could tab there. So Tab first goes to the
+ * buttons of new toasts, also from inside a dialog, and then back to where it came from. Not while the player is in a
+ * text field.
  */
 export function useToastKeys(stack: Ref<HTMLElement | null>) {
-  /** Tab has led into the stack, and nothing away from it since. */
+  /** The focus is in the stack, and came there by Tab. */
   const isInside = ref(false)
   const visited = new WeakSet<Element>()
   let cameFrom: Element | null = null

@@ -28,7 +28,7 @@ export function useToastStack() {
     clock.timer = window.setTimeout(() => remove(message), clock.remaining)
   }
 
-  /** What is said again takes the place of what still stands there. */
+  /** Adds a message. If the same one is still shown, it is replaced. */
   function add(message: ToastMessage) {
     const said = toasts.find((toast) => isSame(toast.message, message))
     toasts.push({ id: nextId++, message })

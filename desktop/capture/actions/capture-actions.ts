@@ -39,7 +39,7 @@ export interface CaptureActionsOptions {
   /** Why the camera failed last. */
   facecamFailure?(): string | undefined
 
-  /** Nothing may be captured for this reason. */
+  /** Why nothing may be captured now, if that is so. */
   lockReason(): 'update' | 'offline' | undefined
   isInGame(): boolean
   isSignedIn(): boolean
@@ -54,7 +54,7 @@ export interface CaptureActions {
   /** What a hotkey does. The spoken command is a "clip" too. */
   run(action: HotkeyAction, trigger: CaptureTrigger): Promise<void>
   takeAutomaticClip: ClipActions['takeAutomaticClip']
-  /** A screenshot is being taken, or waits for the player. */
+  /** A screenshot is being taken, or is open for the player to edit. */
   isBusy(): boolean
   /** The name of the game that the buffer is armed for, once it is known. */
   armedGameName(): Promise<string | undefined>

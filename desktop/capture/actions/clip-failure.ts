@@ -1,6 +1,6 @@
 import type { FailureContext } from '../diagnostics/clip-diagnostics.ts'
 
-/** A clip that failed because nothing was to be recorded is no failure of the program. */
+/** Pressing the clip key when there is nothing to record is no failure of the program. */
 export const isWorthReporting = (
   reason: string,
   { isInGame, isUncertain }: { isInGame: boolean; isUncertain: boolean },

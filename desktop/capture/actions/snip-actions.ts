@@ -25,7 +25,7 @@ export interface SnipActionsOptions {
   }
   overlay: () => OverlayService | undefined
   snipOverlay: SnipOverlay
-  /** Runs something during which no banner may stand in the picture. */
+  /** Runs a task while no banner is shown, so that none gets into the picture. */
   withoutBanners<T>(task: () => Promise<T>): Promise<T>
   /** Nothing when the library could not keep it. */
   save(screenshot: Screenshot): Promise<{ id: string } | undefined>
@@ -45,7 +45,7 @@ export interface SnipActions {
   snip(trigger?: CaptureTrigger): Promise<void>
   /** Takes a screenshot and keeps it as it is. */
   quickSnip(trigger?: CaptureTrigger): Promise<void>
-  /** A screenshot is being taken, or waits for the player. */
+  /** A screenshot is being taken, or is open for the player to edit. */
   isBusy(): boolean
 }
 

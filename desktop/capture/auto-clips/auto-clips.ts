@@ -32,18 +32,18 @@ interface AutoClipsOptions {
   /** Undefined while no game events come. */
   gameEvents(): GepService | undefined
   versions: PackageVersions
-  /** Where the platform says how its events fare. */
+  /** Where the platform publishes which games' events work at the moment. */
   statusAddress: string
   clipsFolder(): string
   /** As far back as the armed replay buffer reaches; 0 without one. */
   maxClipSec(): number
   /** A stream recording marks the same moments, or captures are locked. */
   isPaused(): boolean
-  /** True when a clip was cut; `book` must hear of it once it is in the library. */
+  /** True when a clip was cut. `book` must be called with it once it is in the library. */
   capture(decision: CutDecision, book: (clip: HeldClip) => Promise<void>): Promise<boolean>
-  /** The player practises, so the armed moments cut nothing. Told once a session. */
+  /** The player practises, so that no automatic clips are made. Called once a session. */
   onFreePlay(owGameId: string): void
-  /** Another text whenever the player has edited, titled or uploaded the clip; undefined once it is gone. */
+  /** A text that changes whenever the player edits, titles or uploads the clip; undefined once the clip is gone. */
   playersWorkOn(clip: HeldClip): string | undefined
   removeClip(clip: HeldClip): Promise<void>
   reportSession(session: GepSessionSummary): void
@@ -57,7 +57,7 @@ export interface AutoClips extends Required<GepListeners> {
   view(): readonly TriggerOption[]
   withTriggers: typeof setArmedTriggers
   withKillCount: typeof setMultikillKillCount
-  /** Cuts now what still waits for play to calm: the replay buffer is about to go. */
+  /** To be called before the replay buffer stops: cuts at once the clips that still wait for play to calm. */
   cutPending(): void
   stop(): void
 }

@@ -76,7 +76,7 @@ export function withEarlierKills(
   )
 }
 
-/** Adds earlier kills that were no clip by themselves, where they make one together with these. */
+/** Adds earlier kills that were not enough for a clip, if together with these they are. */
 export function withWholeFight(
   moments: readonly CutMoment[],
   earlier: readonly CutMoment[],

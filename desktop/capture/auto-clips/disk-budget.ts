@@ -14,7 +14,7 @@ interface DiskBudgetOptions {
   /** Undefined when the disk cannot be asked. */
   freeBytes(): number | undefined
   sessionId(): string | undefined
-  /** Another text whenever the player has edited, titled or uploaded the clip; undefined once it is gone. */
+  /** A text that changes whenever the player edits, titles or uploads the clip; undefined once the clip is gone. */
   playersWorkOn(clip: HeldClip): string | undefined
   remove(clip: HeldClip): Promise<void>
 }
@@ -49,7 +49,7 @@ export function createDiskBudget(options: DiskBudgetOptions): DiskBudget {
     return work !== undefined && work !== workWhenBooked.get(clip.basename)
   }
 
-  /** The clip that a better one may replace. What the player has worked on is theirs, however weak it is. */
+  /** The clip that a better one may replace. Clips that the player has worked on are never replaced. */
   const weakestBelow = (score: number) => {
     const weakest = held().find((clip) => !wasTouched(clip))
     return weakest && weakest.score < score ? weakest : undefined

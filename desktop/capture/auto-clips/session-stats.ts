@@ -14,7 +14,7 @@ export interface SettledStats {
 }
 
 export interface GepSessionStats {
-  /** Answers how to say whether the clip was cut; only the first word counts. */
+  /** Returns a function to report whether the clip was cut; only its first call counts. */
   startCut(owGameId: string): (wasCut: boolean) => void
   refused(owGameId: string, reason: string): void
   /** True the first time in a session. */

@@ -20,7 +20,7 @@ interface SendResult {
 export interface ClipDiagnostics {
   readonly store: FailureStore
   readonly logRing: ConsoleLogRing
-  /** Keeps a failure with the state of things. Never throws: the capture that failed has enough to do. */
+  /** Keeps a failure together with the state of the program. Never throws. */
   captureClipFailure(reason: string, detail: string | undefined, context: FailureContext): Promise<void>
   unsentCount(): number
   maybePrompt(gameDetected: boolean): void

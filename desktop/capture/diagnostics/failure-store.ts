@@ -20,7 +20,7 @@ type FailureRecord = z.infer<typeof failureRecord>
 
 const storedRecords = z.object({ records: z.array(z.unknown()).catch([]) }).catch({ records: [] })
 
-/** The failures that nobody has been told of yet, newest last. */
+/** The failures that haven't been reported yet, newest last. */
 export interface FailureStore {
   /** Undefined when it could not be kept. */
   record(
@@ -28,7 +28,7 @@ export interface FailureStore {
     entries: readonly LogEntry[],
   ): Promise<FailureRecord | undefined>
   unsent(): readonly FailureRecord[]
-  /** Whether there is something that the player has not waved away. */
+  /** Whether there is a failure that the player hasn't dismissed. */
   hasPrompt(): boolean
   markSent(ids: readonly string[]): Promise<void>
   dismissAll(): Promise<void>

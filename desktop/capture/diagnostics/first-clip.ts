@@ -9,9 +9,9 @@ const DARK = 16
 /** What 16-bit sound of nothing but zeros has at most. */
 const SILENCE = /max_volume: -9\d/
 
-/** What a player would miss in a clip, in words for the log. */
+/** Says in words for the log whether a clip is black or silent. */
 export async function findEmptiness(ffmpegPath: string, clip: string): Promise<string[]> {
-  // Of the picture only what stands for itself: a game is running.
+  // Decodes key frames alone, to leave the processor to the game.
   const picture = argList`-map 0:v:0 -vf scale=16:16,format=gray -f rawvideo pipe:1`
   const sound = argList`-map 0:a:0 -af volumedetect -f null -`
   const args = [...argList`-nostats -skip_frame nokey -i ${clip}`, ...picture, ...sound]
@@ -22,7 +22,7 @@ export async function findEmptiness(ffmpegPath: string, clip: string): Promise<s
   return [...(isBlack ? ['all black'] : []), ...(SILENCE.test(stderrTail) ? ['silent'] : [])]
 }
 
-/** Looks at the first clip of this start: what is wrong with it is wrong with all that follow. */
+/** Checks only the first clip of each start: if that one is black or silent, so are all that follow. */
 export function createFirstClipCheck(ffmpegPath: () => string | undefined): (clip: string) => Promise<void> {
   let isDone = false
   return async (clip) => {

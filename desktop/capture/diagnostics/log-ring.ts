@@ -40,7 +40,7 @@ function textOf(value: unknown): string {
   }
 }
 
-/** What the console was given as one text without secrets, cut to a length. */
+/** The arguments of a console call as one text, without secrets and no longer than `maxLength`. */
 export const lineOf = (details: readonly unknown[], maxLength: number) =>
   redactLog(details.map(textOf).join(' ')).slice(0, maxLength)
 
@@ -91,7 +91,10 @@ export function captureConsole(log: Pick<ConsoleLogRing, 'push'>): () => void {
   }
 }
 
-/** The end of the log as a report shows it, oldest first: not too long, and no part of the program alone. */
+/**
+ * The end of the log for a report, oldest first. Limited in size, and in how many lines one part of the program may
+ * have.
+ */
 export function logTail(entries: readonly LogEntry[]): LogEntry[] {
   const lines = new Map<string, number>()
   const tail: LogEntry[] = []

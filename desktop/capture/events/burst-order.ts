@@ -5,19 +5,19 @@ import { ruleMatches } from './match/match-context.ts'
 import { type Arrival, readNumber } from './payload.ts'
 import { isDeath, isKnockdown } from './vocabulary.ts'
 
-/** What happens together is told in any order within this time. */
+/** Events of the same moment may come in any order within this time. */
 const BURST_MS = 500
-/** For so long each is held. Timers may be a little early. */
+/** How long each event is held back; a little longer, because timers may fire early. */
 export const HELD_MS = BURST_MS + 20
 
-/** What a game has told, with when it did. */
+/** Something that a game has reported, with its time. */
 export interface ToldArrival extends Arrival {
   owGameId: string
   isEvent: boolean
   atMs: number
 }
 
-/** The places that things have when they happen at once, first to last. */
+/** The order in which events of the same moment must have happened. */
 const ORDER = [
   'new match',
   'match start',
@@ -36,7 +36,7 @@ const ORDER = [
 ] as const
 type Place = (typeof ORDER)[number]
 
-/** What these tell has changed by what has just happened. */
+/** These tell the state after an event, so they come after it. */
 const STANDING_ROLES: readonly Role[] = ['roster', 'score', 'streak', 'health']
 const COUNTS: ReadonlySet<string> = new Set(['kills', 'deaths', 'assists', 'score'])
 
@@ -89,7 +89,10 @@ function belongsBefore(one: Held<ToldArrival>, other: Held<ToldArrival>): boolea
   return one.place < other.place || (one.place === other.place && isLowerCount(one.told, other.told))
 }
 
-/** Passes on what games tell in the order in which it must have happened. */
+/**
+ * Games report what happens at once in any order. This holds events back for half a second, and passes them on in the
+ * order in which they must have happened.
+ */
 export interface BurstOrder<Told extends ToldArrival> {
   add(told: Told): void
   /** Passes on what is still held of a game. */
@@ -101,7 +104,7 @@ export function createBurstOrder<Told extends ToldArrival>(take: (told: Told) =>
   let held: readonly Held<Told>[] = []
   let timer: NodeJS.Timeout | undefined
 
-  /** Passes on the oldest of a game's, after what belongs before it. */
+  /** Passes on a game's oldest event, after those that belong before it. */
   function passOn(first: Held<Told>) {
     const earlier = held
       .filter((other) => belongsBefore(other, first))

@@ -77,7 +77,7 @@ export function contextFieldFor(key: string): MatchField | undefined {
   return Object.hasOwn(fieldNames, name) ? fieldNames[name as keyof typeof fieldNames] : undefined
 }
 
-/** What a match's record says of a field, in the names that players know. */
+/** A field of the match's record, in the names that players know. */
 export function contextValue(owGameId: string, field: MatchField, value: unknown): string | number | undefined {
   if (NUMERIC.has(field)) return readNumber(value)
   if (owGameId === VALORANT && field === 'gameMode')

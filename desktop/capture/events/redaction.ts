@@ -7,7 +7,7 @@ const MAX_LOG_LENGTH = 160
 const SECRET_NAME = /token|password|passwd|secret|apikey|credential/
 const WITHHELD: ReadonlySet<string> = new Set(['chat', 'party', 'store', 'inventory'])
 
-/** Features that tell about other people or purchases. They are not asked for, and their payloads are never written. */
+/** Features that tell about other people or purchases. They aren't requested, and never logged. */
 export const isWithheldScope = (scope: string) => WITHHELD.has(normaliseKey(scope))
 
 export const hasSecretName = (name: unknown) => typeof name === 'string' && SECRET_NAME.test(normaliseKey(name))

@@ -18,7 +18,7 @@ const entrySchema = z.object({
 
 type GepStatusEntry = Partial<z.output<typeof entrySchema>>
 
-/** How the platform says that its events fare, game by game. */
+/** What the platform publishes about each game's events: whether they work at the moment. */
 export interface GepStatusFeed {
   /** Never rejects; a failure keeps what was known. */
   refresh(): Promise<void>

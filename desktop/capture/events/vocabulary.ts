@@ -97,7 +97,7 @@ export function sameName(a: string | undefined, b: string | undefined): boolean 
 const isNickname = (name: string | undefined, { nicknames }: Self) => nicknames.some((each) => sameName(name, each))
 const isSelfName = (name: string | undefined, self: Self) => isNickname(name, self) || sameName(name, self.playerId)
 
-/** Who stands in a field: a name, or a record that holds one. */
+/** The player named in a field, which may hold a name, or a record with one. */
 function personIn(payload: Fields, names: readonly string[]): string | undefined {
   const person = objectOf(fieldOf(payload, names))
   return person ? fieldText(person, PLAYER_NAME) : fieldText(payload, names)

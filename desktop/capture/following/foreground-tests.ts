@@ -6,7 +6,7 @@ import type { GameProcess } from './game-process.ts'
 
 const POLLS = 2
 
-/** Says yes once, when the same thing was seen on two polls in a row. */
+/** Answers true once, on the second of two polls in a row that saw the same. */
 function createStreak() {
   let key: string | undefined
   let polls = 0
@@ -33,7 +33,7 @@ function createStreak() {
   }
 }
 
-/** A game that the platform could not draw into comes back to the front. */
+/** Notices when a game that the platform can't draw into comes back to the front. */
 export interface InjectionBlockedReturn {
   note(game: GameProcess | undefined, foreground: ForegroundWindow): boolean
   reset(): void
@@ -61,7 +61,7 @@ export function createInjectionBlockedReturn(): InjectionBlockedReturn {
   }
 }
 
-/** The game went from a window to full screen, or back. */
+/** Notices when the game goes from a window to full screen, or back. */
 export interface FullscreenFlip {
   note(armed: { executable: string; fullscreen: boolean } | undefined, foreground: ForegroundWindow): boolean
   reset(): void
@@ -80,7 +80,7 @@ export function createFullscreenFlip(): FullscreenFlip {
   }
 }
 
-/** The window that the recorder captures has gone, while a game is in front. */
+/** Notices when the window that is being recorded has gone, while a game is in front. */
 export interface WindowGone {
   /** Answers the program whose window has gone. */
   note(gameInFront: boolean): Promise<string | undefined>

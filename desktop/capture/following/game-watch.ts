@@ -50,7 +50,7 @@ export interface GameWatch {
   isInGame(): boolean
   /** The player is in a game, or a game is being recorded. */
   isPlaying(): boolean
-  /** The game that nothing can be captured of, if that is what runs. */
+  /** The running game, if it has more rights than this program, so that it can't be captured. */
   elevationBlock(): ElevationBlock
   /** The player has switched clipping on or off, maybe in the middle of a game. */
   clippingSwitched(on: boolean): void
@@ -89,7 +89,7 @@ export function createGameWatch(options: GameWatchOptions): GameWatch {
     windowAlive: (executable) => sidecar.windowAlive({ executable }),
   })
 
-  /** Tells who shows it what is being played. */
+  /** Tells the player's profile and Discord what is being played. */
   function refreshPresence() {
     if (!inGame) return
     const name = overlay()?.getActiveGameName()
@@ -175,7 +175,7 @@ export function createGameWatch(options: GameWatchOptions): GameWatch {
     }),
     clippingSwitched(on) {
       if (!on) recorder()?.disarm()
-      // What is in front now are the settings.
+      // Not for the window in front: that is Kestova's own, in which the setting was changed.
       else if (inGame) recorder()?.arm(gameWindow, activeGame())
     },
     monitor: {

@@ -8,7 +8,7 @@ import { steamAppIdFor, steamInstallOf } from './steam-library.ts'
 const LOOKUP_TIMEOUT_MS = 4_000
 const BUSY_PAUSE_MS = 1_100
 const TOO_MANY = 429
-/** The caller may succeed later: not signed in, too slow, too many at once. */
+/** Refusals after which the same question may succeed later: not signed in, too slow, too many at once. */
 const PASSING_REFUSALS = new Set([401, 408, TOO_MANY])
 
 interface CatalogueGame {

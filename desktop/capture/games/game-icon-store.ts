@@ -24,7 +24,7 @@ const storedIcon = z.object({
   exePath: z.string(),
   /** Named after the picture's own digest. */
   file: z.string().regex(ICON_FILE),
-  /** What the service said to it; missing until it was offered. */
+  /** The service's answer to the offered icon; missing until then. */
   shared: z.string().exactOptional(),
 })
 type StoredIcon = z.infer<typeof storedIcon>
@@ -44,7 +44,7 @@ export interface GameIconStore {
 interface GameIconStoreOptions {
   userDataFolder: string
   catalogue: Pick<GameCatalogue, 'lookupUnmatchedIcons' | 'uploadProcessIcon'>
-  /** Whether somebody is signed in, for whom an icon may be offered to the service. */
+  /** Whether somebody is signed in, so that icons can be offered to the service. */
   canShare: () => boolean
   onChanged: () => void
   /** Digests of pictures that many programs carry, and that say nothing of the game. */
@@ -147,7 +147,7 @@ export function createGameIconStore(options: GameIconStoreOptions): GameIconStor
     },
     async localIcons() {
       const icons = Object.values(index.current.games).map(async ({ name, file }) => {
-        const iconUrl = await addressOf(file).catch(() => undefined) // taken away by hand
+        const iconUrl = await addressOf(file).catch(() => undefined) // somebody has deleted the file
         return iconUrl ? [{ name, iconUrl }] : []
       })
       return (await Promise.all(icons)).flat()

@@ -20,7 +20,10 @@ export interface NowPlayingReporter {
   setSession(session: PlayedGame | null): void
   /** To be called when the setting or the account changes. */
   refresh(): void
-  /** The player signs out: what the service was told is taken back with the token that is about to go. */
+  /**
+   * To be called when the player signs out: tells the service that nothing is played any more, as long as the token is
+   * valid.
+   */
   forget(): void
   /** Ends once the service knows that nothing is played any more. */
   stop(): Promise<void>
@@ -40,7 +43,7 @@ function isSameGame(one: PlayedGame, other: PlayedGame) {
   return nameKeyOf(one.game ?? '') === nameKeyOf(other.game ?? '')
 }
 
-/** A game often gets its name, or a better one, while it runs. */
+/** Whether both are the same game: a game often gets its name, or a better one, while it runs. */
 const continues = (next: PlayedGame, former: PlayedGame) =>
   !next.game ||
   !former.game ||
@@ -60,14 +63,14 @@ export function createNowPlayingReporter({
 }): NowPlayingReporter {
   let session: Session | undefined
   let reported: Report | undefined
-  /** The token of a player who has signed out, and of whom the service still believes that they play. */
+  /** The token of a player who has signed out, while the service still shows them as playing. */
   let farewell: string | undefined
-  /** Each change makes the answers that are on their way meaningless. */
+  /** Grows with each change, so that answers to older questions can be recognised and dropped. */
   let changes = 0
   let signOuts = 0
   let running: Promise<void> | undefined
   let runAgain = false
-  /** Who asks to report once more what the service has already been told. */
+  /** Set when the service must be told again what it knows already. */
   let resend: 'heartbeat' | 'retry' | undefined
   let heartbeat: NodeJS.Timeout | undefined
   let retry: NodeJS.Timeout | undefined
@@ -142,7 +145,7 @@ export function createNowPlayingReporter({
     if (token) await send(token)
   }
 
-  /** One update at a time; what changes meanwhile is taken up by one more. */
+  /** Sends one update at a time, and one more if something has changed meanwhile. */
   async function runUpdates() {
     do {
       runAgain = false

@@ -28,7 +28,7 @@ export interface Hotkeys {
   /** Ends a recording of keys or of a controller. */
   cancelRecording(): void
   cancelPadRecording(): void
-  /** What hints in the game call a hotkey. */
+  /** The hotkey's names for hints in the game. */
   labelsOf(action: HotkeyAction): { hotkey: string; pad: string }
 }
 

@@ -40,7 +40,7 @@ const buttonChanged = z.object({ instance: z.number(), button: z.enum(PAD_BUTTON
 
 const HINT = /^SDL_JOYSTICK_[A-Z0-9_]+=\S+$/
 
-/** Settings for the library that reads controllers, for one that it does not read well by itself. */
+/** Extra settings for the library that reads controllers, for models that it doesn't read well by itself. */
 const hintArguments = () =>
   (process.env['KESTOVA_INPUT_HINTS'] ?? '')
     .split(',')

@@ -97,7 +97,7 @@ export function checkMouseHotkey(
 }
 
 type KeyField = 'Keycode' | 'Modifiers' | 'MouseButton'
-/** The bindings as the settings keep them; nothing stands for the usual key. */
+/** The bindings as the settings store them; undefined means the usual key. */
 export type StoredKeys = { readonly [Name in `${HotkeyAction}${KeyField}`]?: number | undefined }
 
 export const storedKeysOf = (action: HotkeyAction, { keycode, modifiers, mouseButton }: KeyBinding): StoredKeys => ({
@@ -116,7 +116,7 @@ function readStored(stored: StoredKeys, action: HotkeyAction): KeyBinding | unde
   return isKeycode(keycode) ? { keycode, modifiers } : undefined
 }
 
-/** The three hotkeys, no two alike: one that stands in another's way gives up its key for a free one. */
+/** Reads the three hotkeys. If two have the same key, one of them gets a free one. */
 export function loadKeyBindings(stored: StoredKeys): KeyBindings {
   const taken: KeyBinding[] = []
   const isFree = (binding: KeyBinding) => !taken.some((other) => isSameBinding(binding, other))
@@ -134,7 +134,7 @@ export function loadKeyBindings(stored: StoredKeys): KeyBindings {
   return { capture, clip, quickSnip }
 }
 
-/** What to store of keys that had to give way: read anew, they would move again once another key changes. */
+/** The keys that were replaced that way, to be stored. Otherwise they might change again together with another key. */
 export function displacedKeys(stored: StoredKeys, bindings: KeyBindings): StoredKeys {
   const displaced = HOTKEY_ACTIONS.filter((action) => {
     const wanted = readStored(stored, action) ?? { keycode: usual[action], modifiers: 0 }

@@ -18,7 +18,7 @@ import {
 } from './key-bindings.ts'
 import type { RecordingSlot } from './recording-slot.ts'
 
-/** The press that began a recording may be heard so much later. */
+/** The press that starts a recording in the settings may arrive up to this much later. It must not be recorded itself. */
 const OWN_PRESS_MS = 500
 
 interface KeySettings {
@@ -33,7 +33,7 @@ export interface KeyHotkeys {
   stop(): void
   isActive(): boolean
   bindingOf(action: HotkeyAction): KeyBinding
-  /** Changes a hotkey, unless the other two or the key itself speak against it. */
+  /** Changes a hotkey, unless the key isn't allowed or another hotkey has it. */
   bind(action: HotkeyAction, binding: KeyBinding): Promise<void>
   /** Waits for the next press of a key or button and judges it; no hotkey changes by that alone. */
   record(action: HotkeyAction, onRecorded: (press: CapturedKeys) => void, onTimeout: () => void): void
@@ -52,7 +52,7 @@ export function createKeyHotkeys({
   slot: RecordingSlot
   texts: () => Pick<SystemTexts, 'hotkeys'>
   fire: (action: HotkeyAction, input: 'keyboard' | 'mouse') => void
-  /** `isActive` answers something else now. */
+  /** Called when `isActive` has changed. */
   onActiveChange: () => void
 }): KeyHotkeys {
   const stored = settings.read()

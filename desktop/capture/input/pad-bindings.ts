@@ -5,7 +5,7 @@ import { PAD_BUTTONS, type PadBinding, type PadButton } from '../../../shared/pa
 export type PadFamily = NonNullable<PadBinding['family']>
 
 const MOST_BUTTONS = 3
-/** Games do nothing with these. */
+/** Buttons that games don't use. */
 const UNSEEN_BUTTONS: ReadonlySet<PadButton> = new Set([
   'misc1',
   'touchpad',

@@ -66,10 +66,10 @@ export function createPadHotkeys({
     const hasBindings = Object.keys(bindings).length > 0
     const isListening = slot.isRecording('pad') || (inGame && hasBindings)
     reader.setActive(isListening)
-    if (!isListening) matcher.reset() // nobody will tell that a held button was let go
+    if (!isListening) matcher.reset() // while not listening, the release of a held button would be missed
   }
 
-  /** Takes what is stored, as far as no two stand in each other's way. */
+  /** Reads the stored bindings, without those that would collide with another. */
   function load() {
     const stored = settings.read()
     bindings = {}

@@ -16,7 +16,7 @@ export interface PadBindingMatcher {
 
 interface HeldPad {
   held: Set<PadButton>
-  /** Has fired: nothing more happens until a button is let go. */
+  /** It has fired, and does so again only after a button was let go. */
   latched: boolean
   holding?: NodeJS.Timeout | undefined
 }
@@ -49,7 +49,7 @@ export function createPadBindingMatcher({
     const binding = action && bindings[action]
     if (!binding) return
     if (binding.holdMs === 0) return fireOnce(action, instance, pad)
-    // Whatever changes the held buttons, or the bindings, ends the hold first.
+    // This timer is cancelled whenever the held buttons or the bindings change.
     pad.holding = setTimeout(() => fireOnce(action, instance, pad), binding.holdMs)
   }
 

@@ -13,7 +13,7 @@ export interface BannerQuery {
   quickSnipPad?: string
   /** The banner stays until another one comes. */
   persist?: '1'
-  /** The capture's sound is muted. */
+  /** The player has muted this banner's sound. */
   chime?: 'off'
 }
 

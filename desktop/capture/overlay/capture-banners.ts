@@ -6,7 +6,7 @@ import { createDesktopBanner } from './desktop-banner.ts'
 import type { OverlayService } from './overlay-service.ts'
 import type { FindPlayer } from './player-screen.ts'
 
-/** Until a closed banner has left the game's picture. */
+/** How long a closed banner may still be visible in the game's picture. */
 const BANNER_GONE_MS = 150
 const LONGEST_OPENING_MS = 4_000
 
@@ -26,12 +26,14 @@ export interface CaptureBanners {
   show(query: BannerQuery): Promise<void>
   /** Reminds the player of the capture keys. */
   showHotkeyHint(): void
-  /** Tells that the armed moments cut nothing while the player practises. */
+  /** Tells the player that there are no automatic clips in practice. */
   showAutoClipOff(): void
   isMuted(sound: CaptureSound): boolean
-  /** Runs something during which no banner may stand in the picture. */
+  /** Runs a task while no banner is shown, so that none gets into the picture. */
   withoutBanners<T>(task: () => Promise<T>): Promise<T>
-  /** A window that opens may take the keyboard from the game for a moment: what is in front then says nothing. */
+  /**
+   * A banner is opening. It may take the focus from the game for a moment, which doesn't mean that the player has left.
+   */
   isOpening(): boolean
   /** True when one was open. */
   close(): boolean
@@ -43,7 +45,7 @@ const sounds: { readonly [Mode in NonNullable<BannerQuery['mode']>]?: CaptureSou
   'snip-taken': 'screenshotSaved',
 }
 
-/** Leaves out what would say nothing. */
+/** Leaves out empty fields. */
 const filled = (query: Record<string, string>): BannerQuery =>
   Object.fromEntries(Object.entries(query).filter(([, text]) => text !== ''))
 

@@ -39,7 +39,10 @@ async function takeFrame({ tempFolder, ffmpegPath }: FrameTools, write: (path: s
   }
 }
 
-/** Lets somebody write the game's frame to a file, and reads it. One at a time; nothing for one that does not come. */
+/**
+ * Gives a function a file name to write the game's frame to, and reads that file. One at a time; undefined if no frame
+ * comes.
+ */
 export function createFrameTaker(tools: FrameTools) {
   let isTaking = false
 

@@ -92,7 +92,7 @@ export function createInGameBanner({ page, developerTools }: { page: string; dev
       return 'shown'
     } catch (error) {
       closeThis(made)
-      // A page that ends because its window was closed has not failed.
+      // The page failed to load because its window was closed for another banner.
       if (turn !== asked) return 'cancelled'
       console.warn('[overlay] failed to show injected banner', error)
       return 'unavailable'

@@ -1,6 +1,9 @@
 import type { AppWindow, WindowOptions, Windows } from '../../runtime/runtime.ts'
 
-/** Opens a small window. A page that does not load gets a second chance; `onGone` hears when there is no window left. */
+/**
+ * Opens a small window. If its page fails to load, that is tried once more. `onGone` is called when the window has
+ * closed, or never opened.
+ */
 export function openWindow(
   windows: Pick<Windows, 'open'>,
   options: WindowOptions,

@@ -18,7 +18,7 @@ export interface OverlayService {
   getActiveGameName(): string | undefined
   getActiveGameProcess(): GameProcess | undefined
   getActiveGamePath(): string | undefined
-  /** Picks the active game among those that events tell of. One that has no number may be any of them. */
+  /** A filter that accepts the events of the active game. If its number isn't known, it accepts all. */
   activeGameFilter(): GameFilter
   /** The game runs with more rights than this program: neither keys nor pictures get through. */
   isElevationBlocked(): boolean
@@ -39,7 +39,7 @@ export interface OverlayServiceOptions {
   tempFolder: string
   ffmpegPath: () => string | undefined
   developerTools: boolean
-  /** The overlay has settled in a game. */
+  /** The overlay is ready in a game. */
   onGameEnter(): void
   /** Another game is about to count as the active one. */
   beforeGameChange(): void
@@ -62,7 +62,7 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
   let isInjected = false
   let isDetected = false
   let elevated: { game: string | undefined } | undefined
-  /** The games whose entering has been announced. A player may change between two. */
+  /** The games for which `onGameEnter` was called, so that switching between two doesn't call it again. */
   const entered = new Set<string | undefined>()
   let enterTimer: NodeJS.Timeout | undefined
 

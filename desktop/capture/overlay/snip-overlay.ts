@@ -35,7 +35,7 @@ interface PostResult {
 interface SnipPost {
   caption: string
   title?: string
-  /** The same in every try to post one capture. */
+  /** The same for every attempt to post one capture, so that it is posted only once. */
   requestKey: string
 }
 
@@ -43,9 +43,9 @@ export interface SnipOverlayOptions {
   windows: Pick<Windows, 'open' | 'displays'>
   bridge: Pick<BridgeHost, 'send'>
   findPlayer: FindPlayer
-  /** Answers nothing when the library could not take them. */
+  /** Undefined when the library could not store them. */
   saveEdits(screenshotId: string, edits: SnipEdits): Promise<unknown>
-  /** Posts a picture's file to the feed, unless the player thinks better of it meanwhile. */
+  /** Posts a picture's file to the feed. The signal cancels it. */
   post(path: string, details: SnipPost, signal: AbortSignal): Promise<PostResult>
   tempFolder: string
   /** Gives the keyboard back to the game. */
@@ -83,7 +83,7 @@ export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
     void closing?.window?.close()
   }
 
-  /** Only the overlay that asked is finished; a newer one stays. */
+  /** Closes the overlay, unless a newer one has taken its place. */
   function finish(asking: typeof shown) {
     if (!asking || shown !== asking) return
     close()

@@ -70,7 +70,7 @@ async function locateGameWindow({ window, game, findGameWindow }: PictureRequest
   return isSameProgram(window?.processName, game.executable) ? window : undefined
 }
 
-/** Whether the game ended while its recording was about to begin: what is to be seen now is the player's own affair. */
+/** Whether the game has ended before its recording could begin. What the screen shows then is private. */
 async function hasEnded({ window, game, mode, findGameWindow }: PictureRequest) {
   if (mode === 'screen') return false
   const inFront = window?.processName && window.isGame !== false ? [{ executable: window.processName }] : []

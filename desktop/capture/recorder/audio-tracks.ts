@@ -39,7 +39,7 @@ export async function createAudioBase(recorder: RecorderPackage, videoEncoder: s
   return { builder: await recorder.createSettingsBuilder(), carriesDefaultMicrophone: true }
 }
 
-/** A choice that is left to the system, or is not there, follows the system. */
+/** The player's microphone. The system's default one if none is chosen, or the chosen one isn't connected. */
 export function chooseMicrophone(
   devices: () => readonly AudioDevice[],
   { isWanted, deviceId }: { isWanted: boolean; deviceId: string | undefined },

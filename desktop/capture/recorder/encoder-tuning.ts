@@ -18,7 +18,7 @@ function familyOf(type: string): EncoderFamily {
 export const isHardwareEncoder = (type: string) => ['nvenc', 'amf', 'qsv'].includes(familyOf(type))
 
 interface Tier {
-  /** Lines of the picture, and kilobits a second; 0 leaves the setting. */
+  /** The most lines of the picture and kilobits a second; 0 means no limit of its own. */
   height: number
   bitrate: number
   x264: string

@@ -1,8 +1,11 @@
 const DELIVERY_MS = 150_000
 
-/** Watches whether a hooked game gives a picture at all: another program may hold it. */
+/**
+ * A game can be recorded by hooking its process, but the hook may stay without a picture, for instance while another
+ * program has one there. This watches for that, and gives such a hook up.
+ */
 export interface HookWatch {
-  /** A buffer is about to start. What is delivered from now on is its own. */
+  /** A buffer is about to start. Pictures that are delivered from now on are its own. */
   expect(): void
   /** It has started. Without a hook there is nothing to watch. */
   started(gameKey: string | undefined, isHooked: boolean): void
@@ -14,7 +17,7 @@ export interface HookWatch {
   isOverdue(): boolean
   /** Gives the hook up if it is still without a picture. */
   check(): Promise<void>
-  /** The game's next buffer goes on waiting where this one ends. */
+  /** The game's next buffer doesn't begin to wait anew, but goes on where this one ends. */
   keepWaiting(): void
   forget(): void
 }

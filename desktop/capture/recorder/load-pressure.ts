@@ -11,7 +11,7 @@ const IDLE_CPU_PERCENT = 50
 
 interface Readings {
   cpu: number | undefined
-  /** Pictures that were not drawn, and drawn ones that were not encoded, as a part of all. */
+  /** The share of pictures that were not drawn, and of drawn ones that were not encoded. */
   render: number | undefined
   encoder: number | undefined
 }

@@ -9,7 +9,10 @@ const SETTLE_MS = 30_000
 /** Makes the recording lighter when the machine cannot keep pace. */
 export interface LoadRelief {
   noteStarted(): void
-  /** What must happen to the running buffer now. What the next one does without stands in the game's memory. */
+  /**
+   * What must happen to the running buffer now. The lighter settings for it, and for the game's next ones, are noted in
+   * the game's memory.
+   */
   judge(
     statistics: RecorderStatistics,
     buffer: { leavableEncoder: string | undefined } | undefined,

@@ -18,7 +18,7 @@ export interface RecorderService extends Pick<
   | 'onArmedChange'
   | 'onAdjusted'
 > {
-  /** Cuts the last moments, as many as a clip has when nothing is said. */
+  /** Saves the last moments as a file; as long as a clip is by the settings when no length is given. */
   captureClip(pastDurationMs?: number): Promise<CaptureResult>
   /** Why no clip can be cut now. */
   blockedReason(): BlockedReason | undefined
@@ -34,7 +34,7 @@ export interface RecorderService extends Pick<
   armedCaptureMode(): CaptureMode | undefined
   armedWindowExecutable(): string | undefined
   listMicrophones(): Promise<AudioDevice[]>
-  /** Of the microphone that the player has chosen; nothing while it is left to the system, or not there. */
+  /** Undefined when the player has chosen none, or it isn't connected. */
   chosenMicrophoneName(): Promise<string | undefined>
   listVideoEncoders(): Promise<AvailableEncoder[]>
   stop(): void
@@ -85,7 +85,10 @@ export function startRecorderService({ packages, ...options }: RecorderServiceOp
     if (name === 'recorder' && !recorder && !shuttingDown && packages?.recorder) attach(packages.recorder)
   }
 
-  /** What was heard before the microphone was switched off must not reach a file either. */
+  /**
+   * The player has just switched the microphone off, but the buffer still holds what it heard. That must not get into a
+   * clip.
+   */
   const isStillHeard = () => keeper.buffer()?.sound.hasMicrophone === true && !settings.get('recordMicrophoneAudio')
 
   function blockedReason(): BlockedReason | undefined {

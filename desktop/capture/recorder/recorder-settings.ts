@@ -1,4 +1,4 @@
-/** What the recorder reads of the settings, anew each time. */
+/** The settings that the recorder reads. It asks again each time, as they may change. */
 export interface RecorderSettings {
   get(name: 'clippingEnabled' | 'recordMicrophoneAudio'): boolean
   get(name: 'clipLengthSeconds' | 'captureHeight' | 'videoBitrateKbps'): number

@@ -56,7 +56,7 @@ export function createCaptureSidecar({ locate }: { locate: () => SidecarProgram 
     },
   })
 
-  /** A request that is settled, or was given up, is not found again. */
+  /** Finds the request that an answer belongs to, and forgets it, so that it is settled only once. */
   function take(id: unknown) {
     const asked = typeof id === 'string' ? pending.get(id) : undefined
     if (!asked) return undefined
@@ -104,7 +104,7 @@ export function createCaptureSidecar({ locate }: { locate: () => SidecarProgram 
     restoreFocus: () =>
       request({ cmd: 'restore-focus' }).then(
         () => undefined,
-        () => undefined, // the game then gets the keyboard with the player's next click
+        () => undefined, // the player can still click into the game
       ),
   }
 }

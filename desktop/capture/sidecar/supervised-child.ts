@@ -22,7 +22,7 @@ export interface SupervisedChild {
 }
 
 interface SupervisedChildOptions {
-  /** Asked at each start, since an update may bring the program. */
+  /** Called at each start, as an update may have added the program. */
   locate: () => SidecarProgram
   extraArgs?: readonly string[]
   /** Of its lines in the log, such as "[capture]". */
@@ -35,7 +35,7 @@ interface SupervisedChildOptions {
   onStarted?: () => void
   /** The program has ended, or is being ended. */
   onEnded?: (how: 'stopped' | 'exited') => void
-  /** Nothing will bring it back but another `start`. */
+  /** It won't be started again until somebody calls `start`. */
   onUnavailable?: () => void
 }
 

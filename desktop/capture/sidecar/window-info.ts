@@ -41,7 +41,7 @@ export interface WantedGame {
 }
 export type CaptureTarget = { kind: 'foreground' } | { kind: 'game'; pid?: number; executable?: string }
 
-/** Where to take a picture of this game from. A game that is in front is had more cheaply as the foreground. */
+/** What to take a picture of. If the game is in front, the foreground is quicker to take. */
 export function captureTargetFor(
   foreground: Pick<WindowInfo, 'processName'> | undefined,
   game: WantedGame | undefined,

@@ -5,9 +5,11 @@ interface ClipFile {
   path: string
 }
 
-/** Clips that cut themselves give way to better ones, but not once the player has made something of them. */
+/** Automatic clips may be deleted in favour of better ones, but not once the player has worked on them. */
 export interface AutomaticClips {
-  /** A text that changes when the player titles, marks, captions, edits or uploads the clip; undefined once it is gone. */
+  /**
+   * A text that changes when the player titles, marks, captions, edits or uploads the clip; undefined once it is gone.
+   */
   playersWorkOn(clip: ClipFile): string | undefined
   removeClip(clip: ClipFile): Promise<void>
 }
@@ -22,7 +24,8 @@ export function createAutomaticClips(
       const clip = clips.findByPath(path)
       if (!clip) return undefined
       const { title, gamePicked, markers, original } = index.read(path) ?? {}
-      // A kept original alone does not count: the camera is burned in without the player's doing.
+      // That there is an original doesn't mean that the player has edited the clip: drawing in the camera makes one,
+      // too.
       const { window, audioStripped, micGainDelta, pixelsEdited } = original ?? {}
       const isInCloud = !cloud.isImported(clip.id) && (cloud.isSending(clip.id) || ledger.linkOf(path) !== undefined)
       const { captions } = manifests.read(path) ?? {}

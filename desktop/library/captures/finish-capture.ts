@@ -52,7 +52,7 @@ async function cutInPlace(ffmpeg: string, path: string, range: { startSec: numbe
   try {
     await cutClip(ffmpeg, { input: path, output, ...range, mostThreads: THREADS_BESIDE_GAME })
     const cutSec = (await readDuration(output)) ?? 0
-    // A recorder that reports more than it wrote would have the clip cut behind its end.
+    // If the recorder reports a longer clip than it wrote, the cut would begin too late, or after the end.
     if (cutSec < range.endSec - range.startSec - TOLERANCE_SEC) throw new Error(`only ${cutSec} s would be left`)
     await flushFile(output)
     await moveFilm(output, path)
@@ -97,7 +97,7 @@ export function createFinishCapture({ folders, ffmpegPath }: Pick<LibraryCore, '
       const finalDurationSec = (await readDuration(stagedPath)) ?? actualSec ?? targetSec
       return { ok: false, finalPath: stagedPath, finalDurationSec }
     }
-    // Nobody need wait for it, but games do take the whole machine down.
+    // Not awaited, but needed: games do crash the whole machine.
     void flushFile(finalPath).catch((error: unknown) => console.warn('[recorder] a clip could not be flushed', error))
     const finalDurationSec = (await readDuration(finalPath)) ?? (trimmed ? targetSec : (actualSec ?? targetSec))
     console.log('[recorder] clip cut', { targetSec, replayDurationMs, probedDurationSec, trimmed, finalDurationSec })

@@ -14,7 +14,7 @@ export interface PlaySessions {
   entered(game: PlayedGame): void
   playing(game: PlayedGame): void
   left(): void
-  /** A clip is being taken; the answer is told its path once it is saved. */
+  /** To be called when a clip is being taken. Returns a function that must be called with its path once it is saved. */
   clipTaken(): (path: string) => void
 }
 

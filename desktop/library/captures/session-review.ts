@@ -10,7 +10,7 @@ type GameMoment = ScoringMoment & { category: NonNullable<ReviewedClip['moment']
 const NOT_OF_THE_GAME = new Set<MomentCategory>(['custom', 'audio_peak'])
 const isOfTheGame = (moment: ScoringMoment): moment is GameMoment => !NOT_OF_THE_GAME.has(moment.category)
 
-/** What there is to look back on; nothing when no clip of the session is left. */
+/** The clips and moments of a play session, for the player to look back on. Undefined when none of its clips is left. */
 export function buildSessionReview(
   { startedAtMs, endedAtMs, clipPaths }: EndedSession,
   clips: readonly LibraryClip[],

@@ -25,7 +25,7 @@ interface PostTexts {
   posterSeconds?: number | undefined
   /** Null posts without a game; undefined leaves the choice to the clip. */
   game?: PostGame | null | undefined
-  /** The same in every try to make one post. */
+  /** The same for every attempt to publish one post, so that it is published only once. */
   requestKey: string
 }
 
@@ -35,9 +35,12 @@ export interface ClipPosts {
   uploadClip(filePath: string, texts: PostTexts): Promise<UploadResult>
   /** Sends the clip's file ahead, while its post is still being written. */
   stage(id: string): Promise<UploadResult>
-  /** A failure that names an upload leaves it to be published again; one without proves that nothing was published. */
+  /**
+   * When this fails, an answer with an `uploadId` means that the same upload may be published again. An answer without
+   * one proves that nothing was published.
+   */
   publish(uploadId: string, texts: PostTexts): Promise<UploadResult>
-  /** Leaves alone what is being published. */
+  /** Gives up an upload that was sent ahead, unless it is being published. */
   abandon(clipId: string, uploadId: string | undefined): void
 }
 
@@ -47,7 +50,7 @@ interface StagedClip {
   version: string
 }
 
-/** The upload is still there, but the service wants something else first: a sign-in, patience. */
+/** Refusals after which the same upload can still be published, for instance after a new sign-in or a pause. */
 const ASK_AGAIN = new Set([401, 408, 429])
 
 export interface ClipPostsParts {

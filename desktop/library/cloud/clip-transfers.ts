@@ -16,10 +16,13 @@ export const MAX_DIRECT_POST_BYTES = 99 * MIB
 export const MAX_CLOUD_BYTES = 500 * MIB
 const LOOK_AGAIN_MS = 1000
 
-/** The key of a clip's post: the clip's copy for the library may be sent beside it. */
+/**
+ * The key for sending a clip as a post. It differs from the clip's id, as its copy for the cloud library may be sent at
+ * the same time.
+ */
 export const postKey = (clipId: string) => `post:${clipId}`
 
-/** What one upload needs: its clip as it is now, the file to send, and the word to stop. */
+/** What one upload needs: the clip as it is now, the file to send, and the signal that cancels it. */
 export interface Transfer {
   clip: LibraryClip
   /** The clip's file, or a silent copy of it. */
@@ -31,11 +34,14 @@ export interface Transfer {
   silentCopyOf(path: string): Promise<string>
 }
 
-/** The way of a clip's file out of the library: unfinished edits first, never with sound that was muted. */
+/**
+ * Everything that sends a clip's file goes through here. It waits for unfinished edits, and leaves out sound that the
+ * player has muted.
+ */
 export interface ClipTransfers {
   /**
-   * One a key, usually the clip's id, at a time, and only for as long as its player is signed in. Answers why when the
-   * clip cannot be sent, and never throws.
+   * Runs one transfer at a time for each key, which is usually the clip's id. It is cancelled when the player signs
+   * out. Never throws: the answer says why a clip wasn't sent.
    */
   run(
     id: string,
@@ -45,7 +51,7 @@ export interface ClipTransfers {
   ): Promise<UploadResult>
   isRunning(id: string): boolean
   cancel(key: string): void
-  /** The clip has changed: a transfer that sends it as it was begins anew. */
+  /** To be called when a clip has changed: a transfer that still sends its old file starts over. */
   restartOutdated(id: string): void
   /** Runs a task with the file that is sent for the clip. */
   withFile<T>(clip: LibraryClip, use: (file: string) => Promise<T>): Promise<T>
@@ -53,7 +59,7 @@ export interface ClipTransfers {
 
 export const sizeOf = async (path: string) => (await stat(path)).size
 
-/** Changes with everything that makes another file of what is sent. */
+/** Two clips with the same version send the same file. */
 export const versionOf = ({ filePath, muted }: LibraryClip) => JSON.stringify([muted, fingerprint(filePath)])
 
 /** Says in the answer's own words why a clip is not sent. */
@@ -99,13 +105,13 @@ export function createClipTransfers(
       }
     })
 
-  /** Clips are listed as soon as another program begins to write them. */
+  /** Waits while another program still writes the clip, which is listed as soon as that begins. */
   async function written(id: string, signal: AbortSignal) {
     while (!signal.aborted && (await isBeingWritten(clips.find(id)?.filePath ?? '')))
       await wait(LOOK_AGAIN_MS, undefined, { signal }).catch(() => {})
   }
 
-  /** A camera that is being drawn in, or a trim under way, belongs into what is sent. */
+  /** Waits until a camera has been drawn in, or a trim has ended, so that the result is sent. */
   async function settled(id: string, signal: AbortSignal): Promise<LibraryClip> {
     await written(id, signal)
     for (;;) {
@@ -138,7 +144,7 @@ export function createClipTransfers(
     try {
       return await task(silentCopyOf)
     } finally {
-      // The system clears its folder of what stays.
+      // What can't be deleted lies in the system's temporary folder.
       await Promise.all(copies.map((copy) => rm(copy, { force: true }).catch(() => {})))
     }
   }

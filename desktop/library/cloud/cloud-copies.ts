@@ -16,20 +16,20 @@ import { createOwedCopies } from './owed-copies.ts'
 /** The copies of the player's clips in the cloud library: one a clip, kept as the clip is. */
 export interface ClipCloud extends CloudCopies {
   uploadClip(id: string): Promise<UploadResult>
-  /** The same without the player's doing. */
+  /** The same for automatic clips, which are sent without the player asking. */
   importClip(id: string): Promise<UploadResult>
   /** Makes sure that the clip's copy is there and as the clip is now, with its manifest. */
   settle(id: string): Promise<UploadResult>
-  /** The same, once an upload that runs already has ended. */
+  /** Like `settle`, but first waits for an upload that is under way. */
   settleAfterUpload(id: string): Promise<UploadResult>
-  /** The copy that may be named in a post: nothing while it is older than the clip. */
+  /** The id of the copy, for a post to refer to. Undefined while the copy is older than the clip. */
   currentCopyOf(clip: LibraryClip): Promise<string | undefined>
   findCopy(id: string): Promise<CloudCopyAnswer>
   forgetCopy(clip: LibraryClip): Promise<void>
   linkKnownCopies(rows: readonly CloudRow[]): Promise<void>
   /** Ends when the running search for links has ended. */
   healed(): Promise<void>
-  /** The player has signed in, or has a new token: makes up for what the service refused, or a sign-out ended. */
+  /** To be called when the player has signed in, or has a new token: repeats what the service refused without it. */
   sessionAvailable(): Promise<void>
 }
 
@@ -48,11 +48,11 @@ export function createClipCloud(
   const owed = createOwedCopies(core, upload)
   const linkKnownCopies = createLinkSearch(core, records)
   const running = createSharedTasks<UploadResult>()
-  /** An automatic clip matters only as long as its game runs, so this run is all that has to be known. */
+  /** The automatic clips that this run of the program has sent. Older ones don't matter any more. */
   const imported = new Set<string>()
   const manifestSyncs = createTurns()
   let healing: Promise<void> | undefined
-  /** Whether the last search was whole, and for the account of now. */
+  /** Tells whether the last search was complete, and made for the present account. */
   let isHealed: (() => boolean) | undefined
 
   /** The record with the cloud clip that the ledger knows. */
@@ -79,7 +79,7 @@ export function createClipCloud(
   async function sendManifest({ filePath }: LibraryClip) {
     const link = ledger.linkOf(filePath)
     const manifest = manifests.read(filePath)
-    // An owed upload brings the manifest along.
+    // If an upload is still to come, that will send the manifest, too.
     if (!link || link.staleSince !== undefined || !manifest) return true
     const text = manifestText(manifest)
     if (text === undefined) return false

@@ -23,22 +23,25 @@ interface LinkableClip {
 
 /** Which local file is the copy of which cloud clip, for the signed-in account. Empty while nobody is signed in. */
 export interface CloudLedger {
-  /** Tells later whether the account is still the one of now: another one must not learn what this one asked for. */
+  /** Returns a function that tells later whether the same account is still signed in. */
   watchAccount(): () => boolean
   links(): readonly CloudLink[]
   linkOf(path: string): CloudLink | undefined
-  /** `answering` names the stale mark that an upload settles; a later mark then stays, with the link as it was. */
+  /**
+   * `answering` is the `staleSince` that the upload began with. If the file has been marked stale again since, the link
+   * stays stale.
+   */
   link(path: string, cloudClipId: string, answering?: number): Promise<void>
-  /** The file has changed, for every account that has a copy of it. */
+  /** Notes that the file has changed, in the links of all accounts. */
   markStale(path: string): Promise<void>
   /** The owed uploads, the oldest first. */
   staleLinks(): readonly CloudLink[]
   unlink(path: string): Promise<void>
-  /** Drops the links to clips that the service no longer has, but none made since `sinceMs`. */
+  /** Drops the links to clips that the service no longer has, except links that were made after `sinceMs`. */
   prune(knownCloudIds: ReadonlySet<string>, sinceMs: number): Promise<void>
-  /** Takes the links of moved files along, those of every account; the new paths stand under the old ones. */
+  /** Moves the links of all accounts to the files' new paths. The map has the new path for each old one. */
   move(paths: ReadonlyMap<string, string>): Promise<void>
-  /** Lets the links of renamed files go on under their new paths. */
+  /** Corrects the paths of renamed files, once `match` has found them. */
   follow(cloudIds: ReadonlyMap<string, string>, clips: readonly LinkableClip[]): Promise<void>
   /** Cloud ids by clip id: by path first, then by equal size and time, which finds renamed files. */
   match(clips: readonly LinkableClip[]): Map<string, string>

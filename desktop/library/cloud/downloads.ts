@@ -42,12 +42,12 @@ function fileNameOf(row: CloudRow, date: Date) {
   return `${[...names.map(safeCaptureName), captureTimestamp(date)].join(' - ')}${render ? '-styled' : ''}.mp4`
 }
 
-/** More than happens in any clip; every list of clips carries them. */
+/** More than any real clip has. There must be a limit, because every list of clips carries them. */
 const MAX_MOMENTS = 500
 
 /**
- * What counts of a friend's manifest: all of it is read at every start, and nothing in it may lie outside of the film.
- * The recordings that the clip had beside it did not come along, and their names could only be those of own files.
+ * The usable part of a friend's manifest: moments within the film, and not too many, as every start reads them. Names
+ * of further recordings are dropped. Those files weren't sent, and the same name here would be one of the player's own.
  */
 function fromFriend(manifest: ClipManifest, filmSec: number | undefined): ClipManifest {
   const { capture, captions, game, moments, tracks } = manifest
@@ -129,7 +129,7 @@ export function createCloudDownloads(
     if (isShared(row)) await noteShare(cloudClipId)
   }
 
-  /** Where a clip lies that came just before a crash. */
+  /** Finds a clip that was downloaded just before a crash, and not noted yet. */
   function findArrived({ cloudClipId }: CloudRow) {
     return Object.entries(index.entries())
       .filter(([, entry]) => entry.cloudClipId === cloudClipId)
@@ -154,11 +154,11 @@ export function createCloudDownloads(
       return { cloudClipId, ok: false, reason: 'fetch-failed' }
     }
     const filmSec = await readDuration(workFile)
-    // Nothing is waited for until the lock has the path: another download may just look for one, too.
+    // No `await` between finding a free path and locking it: another download may be looking for one, too.
     const path = newClips.freePath(folders.clips, fileNameOf(row, new Date(now())))
     const manifest = manifestOf(row, path, filmSec)
     async function add(signal: AbortSignal) {
-      // Before the clip itself, like its entry: a crash leaves no clip without its facts.
+      // Written before the clip is moved into place, so that a crash leaves no clip without its manifest.
       if (manifest) await manifests.write(path, manifest)
       const entry = entryOf(row, manifest)
       const original = isShared(row)

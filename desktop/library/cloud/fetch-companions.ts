@@ -10,7 +10,7 @@ import { shiftCaptions } from '../../media/captions/caption-cues.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import type { CloudRecords, CompanionRow } from './cloud-records.ts'
 
-/** Where the camera's recording lies in the take that begins so much earlier than the clip. */
+/** The camera's place within the uncut take, which begins earlier than the clip. */
 function trackInTake({ offsetSec, inSec = 0, ...track }: FacecamTrack, earlierSec: number): FacecamTrack {
   const start = offsetSec - inSec + earlierSec
   return { ...track, offsetSec: Math.max(0, start), ...(start < 0 && { inSec: -start }) }
@@ -46,9 +46,8 @@ const fetched = async (companion: CompanionRow | undefined, path: string, signal
   )
 
 /**
- * Brings back what belongs to a clip that is being downloaded: the camera's recording, and the clip without the camera,
- * whose record it answers. Throws when something did not arrive: a clip that came without it would lose it in the cloud,
- * too, with its next edit.
+ * Downloads the files that belong to a clip: the camera's recording, and the clip without the camera, whose record it
+ * returns. Throws when one didn't arrive: the clip's next edit would then delete that file in the cloud, too.
  */
 export type FetchCompanions = (
   cloudClipId: string,

@@ -8,7 +8,10 @@ import type { CloudRecords, CloudRow } from './cloud-records.ts'
 
 export const SHARED_ORIGIN = 'SHARE_CONNECT'
 
-/** Links clips to the copies in the cloud that have the same bytes, as after a new installation. */
+/**
+ * Finds the copies in the cloud that have the same bytes as a clip, and links them. Needed after a new installation,
+ * for instance.
+ */
 export function createLinkSearch(
   { changed, clips, ledger }: Pick<LibraryCore, 'changed' | 'clips' | 'ledger'>,
   records: CloudRecords,

@@ -5,7 +5,7 @@ import { fileChangedSince } from './cloud-ledger.ts'
 
 /** Cloud copies that are older than their clips, and the uploads that bring them up to date. */
 export interface OwedCopies {
-  /** Sends all of them, one after another, until no edit has made a new one. */
+  /** Sends all of them, one after another, also those that become outdated meanwhile. */
   replaceAll(): Promise<void>
   /** Brings one clip's copy up to date; fails while it is not. */
   replaceOne(clip: LibraryClip): Promise<UploadResult>

@@ -5,7 +5,7 @@ const PAUSE_MS = 1100
 const MAX_TRIES = 5
 const TOO_MANY_REQUESTS = 429
 
-/** Makes calls one after another with a pause between them, and again those for which the service had no time. */
+/** Makes calls one after another with a pause between them, and repeats those that the service was too busy for. */
 export function createPacedCalls(): <Body>(call: () => Promise<Answer<Body>>) => Promise<Answer<Body>> {
   let free: Promise<unknown> = Promise.resolve()
 

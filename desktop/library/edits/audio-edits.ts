@@ -30,7 +30,7 @@ export function createAudioEdits(
   function mute(ffmpeg: string, clip: LibraryClip): Rewrite {
     return {
       async make(output, signal) {
-        // Before its sound goes, and even when that fails: what is sent never has sound by mistake.
+        // Marked first, and also if the edit fails, so that the sound is never sent by mistake.
         await setMuted(clip.id, true)
         await stripAudio(ffmpeg, { input: clip.filePath, output }, { signal })
       },
@@ -69,7 +69,8 @@ export function createAudioEdits(
   /** Nothing when the file need not, or cannot, follow. */
   async function applyToFile(clip: LibraryClip, muted: boolean): Promise<ClipEdit | undefined> {
     const isStripped = index.read(clip.filePath)?.original?.audioStripped === true
-    // The sound of an original whose cut is unknown could not be brought back: the clip keeps its own, and is marked.
+    // If it isn't known which part of the original the clip shows, its sound couldn't be brought back later. So the
+    // file keeps its sound, and is only marked as muted.
     if (!isOwn(clip) || isStripped === muted || originals.of(clip)?.record.cutUnknown) return undefined
     const ffmpeg = core.ffmpegPath()
     if (!ffmpeg) return muted ? undefined : refused('ffmpeg unavailable')
@@ -102,7 +103,7 @@ export function createAudioEdits(
     if (originals.of(clip)?.record.audioStripped) return refused('audio removed')
     const tracks = manifests.read(filePath)?.tracks
     if (tracks?.micStreamIndex === undefined) return refused('no isolated mic')
-    const present = micGain(tracks.micMixGain) ?? 1 // a friend's clip may claim any
+    const present = micGain(tracks.micMixGain) ?? 1 // a friend's clip may name any value
     const delta = gainDelta(present, gain)
     if (!isAudibleDelta(delta)) return { ok: true, clipId: id }
     const ffmpeg = core.ffmpegPath()

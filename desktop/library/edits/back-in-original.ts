@@ -18,7 +18,10 @@ interface Mark {
 const isSameMark = (one: Mark, other: Mark) =>
   one.category === other.category && one.label === other.label && isSameTime(one.atSec, other.atSec)
 
-/** What stands outside the clip's stretch stays; inside it the clip's own list counts. What is the same stays whole. */
+/**
+ * Merges the lists of a clip and its original: the clip's counts within the part that it shows, the original's outside.
+ * Entries that both have stay as the original has them.
+ */
 function merge<Entry>(
   kept: readonly Entry[],
   own: readonly Entry[],
@@ -42,7 +45,8 @@ function captionsOf({ original, parked }: ClipFacts, own: readonly ManifestCapti
   const { window = WHOLE, pixelsEdited } = original ?? {}
   const kept = parked?.captions ?? []
   if (pixelsEdited) {
-    // Those that are part of the clip's picture are missing from its list; one that was written anew takes their place.
+    // Captions that were drawn into the picture are missing from the clip's list, and come from the original's, except
+    // where a new one has been written at the same time.
     const added = shiftCaptions(own, window.startSec)
     const isReplaced = (caption: ManifestCaption) =>
       added.some(({ startSec }) => isSameTime(startSec, caption.startSec))
@@ -78,7 +82,7 @@ export function manifestOfOriginal(
   const { manifest, original, parked } = facts
   if (!manifest || (parked && original?.cutUnknown)) return parked
   const { game, capture, captionStyle, moments } = manifest
-  // A clip that was only found may have got its first manifest after it was cut.
+  // A clip that wasn't recorded here may have got its first manifest only after it was cut.
   const first = parked ?? { ...manifest, capture: { ...capture, durationSec: originalSec ?? capture.durationSec } }
   return patched(first, {
     game,

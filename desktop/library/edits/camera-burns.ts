@@ -27,7 +27,7 @@ interface BurnSource {
   captions: readonly ManifestCaption[]
 }
 
-/** Rendered pictures that take a clip's place, and the way back. */
+/** Puts rendered versions in a clip's place, and takes them back. */
 export interface CameraBurns {
   /** Puts a version with the camera drawn in into the clip's place. */
   replaceClipWithCameraBurn(clipPath: string, burnedFile: string, layout: FacecamLayout): Promise<boolean>
@@ -46,7 +46,10 @@ const withoutCameraTrack: Rewrite['change'] = ({ markers, manifest }) => ({
   manifest: manifest && patched(manifest, { tracks: patched(manifest.tracks, { facecam: undefined }) }),
 })
 
-/** The captions go with the original, which does not show them. What was written since then is still to be drawn. */
+/**
+ * Captions that are drawn in now are only kept in the original's manifest. Those that were written since the rendering
+ * began stay in the clip's own.
+ */
 function withDrawn(facts: ClipFacts, drawn: readonly ManifestCaption[], originalSec: number | undefined): ClipFacts {
   if (facts.manifest?.captionsBurnedIn) return facts
   const parked = manifestOfOriginal(facts, originalSec, drawn)
@@ -88,7 +91,7 @@ export function createCameraBurns(
     const wasBurned = manifests.read(clipPath)?.facecamBurnedIn === true
     const wasDrawnOver = index.read(clipPath)?.original?.pixelsEdited === true
     return putBurn(clips.findByPath(clipPath), burnedFile, (facts) => {
-      // Only an original from before the first burn, and without other drawings, lets the camera be taken out.
+      // The camera can be taken out again only if the original is from before anything was drawn into the clip.
       const isFree = (!wasBurned && !wasDrawnOver) || facts.original?.cameraFree === true
       const marked =
         isFree && !facts.original?.cutUnknown ? changeOriginal(facts, { cameraFree: true, cameraLayout }) : facts

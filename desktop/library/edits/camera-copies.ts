@@ -4,8 +4,8 @@ import { copyBytes } from '../../files/move-file.ts'
 import { withCameraTrack } from '../manifests/cut-manifest.ts'
 
 /**
- * The manifest for a copy of its clip, with a camera's recording of its own: the clip's goes where the clip goes, and
- * is deleted with it.
+ * The manifest for a copy of a clip. The copy gets its own copy of the camera's recording, because the clip's is moved
+ * and deleted together with the clip.
  */
 export async function withOwnCamera(
   manifest: ClipManifest,

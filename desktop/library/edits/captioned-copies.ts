@@ -46,13 +46,13 @@ export function createCaptionedCopies(
       make: async () => burnedFile,
       keep: 'nothing',
       change(facts) {
-        // What was written on the earlier version is in neither picture.
+        // Captions that were written on the earlier version aren't in the new picture, so they are kept.
         const { captions = [] } = manifestOfOriginal(facts, undefined) ?? {}
         return { markers: clip.markers ?? [], manifest: { ...manifest, captions }, muted: clip.muted === true }
       },
       failure: 'could not replace the captioned version',
     })
-    // Its original shows the version that is no more.
+    // The original belongs to the earlier version, which is replaced.
     await rm(ok ? originals.pathFor(earlier.filePath) : burnedFile, { force: true })
     return ok
   }

@@ -123,11 +123,12 @@ export function createClipCopies(
   }
 
   async function copyReceivedClip(id: string): Promise<ClipEdit> {
-    await locks.ended(id) // what is being edited is meant as it will be
+    await locks.ended(id) // the copy is to have the result of a running edit
     const source = clips.find(id)
     if (!source) return refused('clip not found')
     if (!isOwn(source) || !(await access.isAllowed(source.filePath))) return refused('file unavailable')
-    // In the clip's turn no edit puts another file in its place: the copy and what is known of it belong together.
+    // While this has the clip's turn, no edit can replace its file, so that the copied file and its facts belong
+    // together.
     const copied = await turns.take(source.filePath, () => copyWithFacts(source))
     if (!copied) return refused('copy failed')
     const { copy, entry, manifest } = copied

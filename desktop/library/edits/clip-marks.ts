@@ -2,8 +2,8 @@ import { isOwn, type LibraryCore } from '../library-core.ts'
 import { markId } from '../list/mark-id.ts'
 
 /**
- * Which clips the player has muted or hidden. Own clips have it in their entries, which go where the clips go; those of
- * other programs have no entry, and stand in the settings.
+ * Which clips the player has muted or hidden. For own clips, the clip index stores it; clips of other programs aren't
+ * in that index, and the settings store it.
  */
 export interface ClipMarks {
   setMuted(id: string, muted: boolean): Promise<void>

@@ -41,7 +41,7 @@ function cleanUserMarkers(markers: unknown, durationSec: number | undefined): Us
     .slice(0, MAX_MARKERS)
 }
 
-/** Players mark the clip that they see; it may have been trimmed or reverted by the time the markers are stored. */
+/** Moves markers to their place in the present clip: it may have been trimmed or reverted after the page showed it. */
 function markersAfterEdit(markers: readonly UserMarker[], seen: TrimSection | undefined, now: TrimSection | undefined) {
   if (seen?.startSec === now?.startSec && seen?.endSec === now?.endSec) return markers
   const startSec = (now?.startSec ?? 0) - (seen?.startSec ?? 0)
@@ -125,7 +125,7 @@ export function createClipTexts(
       const shown = () => index.read(filePath)?.original?.window
       const seen = shown()
       const stored = await turns.take(filePath, async () => {
-        // Not before: an edit may just be putting another file in the clip's place.
+        // Checked only now, because the file may be missing for a moment during an edit.
         if (!(await access.isAllowed(filePath))) return refused('file unavailable')
         const own = markersAfterEdit(cleanUserMarkers(wanted, durationSec), seen, shown())
         return (await storeMarkers(clip, own)) ?? refused('markers not saved')

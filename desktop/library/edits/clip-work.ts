@@ -5,7 +5,7 @@ import type { ProcessingJobs } from '../list/processing.ts'
 import { cutCaptions } from '../manifests/cut-manifest.ts'
 import type { ManifestChange } from '../manifests/manifest-store.ts'
 
-/** What services need that draw into clips, read them for long or know more about them. */
+/** For services outside the library that render clips, read them for long, or add to their manifests. */
 export interface ClipWork {
   findClip(id: string): LibraryClip | undefined
   findClipAt(path: string): LibraryClip | undefined
@@ -14,7 +14,7 @@ export interface ClipWork {
   prepareManifest(clip: LibraryClip): Promise<boolean>
   /** Waits for an edit that is putting another file in the clip's place. Nothing when the manifest stays as it was. */
   changeManifest(clip: Pick<LibraryClip, 'id' | 'filePath'>, change: ManifestChange): Promise<ClipManifest | undefined>
-  /** The captions that are part of the clip's picture, which its manifest has no more. */
+  /** The captions that were drawn into the clip's picture. The clip's own manifest no longer has them. */
   drawnCaptions(clipPath: string): readonly ManifestCaption[]
   /** Reads a clip's files for long. Edits may go on beside that, and the signal ends it when the clip is deleted. */
   readClip<T>(id: string, read: (signal: AbortSignal) => Promise<T>): Promise<T>

@@ -36,7 +36,7 @@ export function createDeleteClip(
         console.warn(`[media] deleteClip failed to unlink${isLocked(error) ? ' (still locked)' : ''}`, error)
         return false
       }
-    } else if (!existsSync(folders.clips)) return false // its drive is not there, and would bring it back
+    } else if (!existsSync(folders.clips)) return false // the drive is missing; when it returns, the clip would, too
     await rm(originals.pathFor(filePath), { force: true }).catch((error: unknown) =>
       console.warn('[media] the original of a deleted clip is left for a later start’s sweep', error),
     )
@@ -55,7 +55,8 @@ export function createDeleteClip(
     cloud.cancelTransfer(id)
     await locks.cancel(id)
     if (!index.isCurrent(clip.filePath) && existsSync(folders.clips)) {
-      // What is known of a clip that was just moved goes along first. A clip that has its name now must not die for it.
+      // Lets the index follow clips that have just been moved. Else this might delete what belongs to another clip that
+      // now has this name.
       await core.written()
       if (existsSync(clip.filePath)) return false
     }

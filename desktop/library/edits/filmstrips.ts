@@ -84,7 +84,7 @@ export function createFilmstrips(
     const ffmpeg = ffmpegPath()
     if (!ffmpeg || locks.isHeld(clip.id) || !(await access.isAllowed(clip.filePath))) return null
     const durationSec = await durationOf(clip)
-    // An edit may have begun meanwhile, and does not know of this reader yet.
+    // An edit may have begun meanwhile that didn't wait for this.
     if (!(durationSec > startSec) || locks.isHeld(clip.id)) return null
     tempFiles += 1
     const output = join(tempFolder, `kestova-filmstrip-${process.pid}-${tempFiles}.jpg`)

@@ -5,7 +5,7 @@ import type { JobControls } from '../../media/tool/run-ffmpeg.ts'
 import type { TrimSection } from '../../../shared/records/library.ts'
 import type { Original } from '../rewrites/kept-originals.ts'
 
-/** Where a clip is made anew from its original. */
+/** What is needed to make a clip again from its original. */
 interface Remake {
   output: string
   /** Of the original; all of it when not given. */

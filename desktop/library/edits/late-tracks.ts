@@ -7,11 +7,14 @@ import type { OwedTracks } from '../list/clip-index.ts'
 import { cutFacecam } from '../manifests/cut-manifest.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 
-/** What was recorded beside a capture and takes long to cut. The clip is there before, and may be edited meanwhile. */
+/**
+ * Recordings that belong to a capture, such as the camera's, and take long to cut. The clip is listed before that, and
+ * may be edited meanwhile.
+ */
 export interface LateTracks {
   /**
-   * Adds tracks to a capture, or to what the player has cut out of it. Answers the clip's manifest then; nothing when
-   * there are none, or the clip is another by now.
+   * Adds tracks to a capture, which the player may have trimmed by now. Returns its new manifest; undefined when there
+   * are none, or another clip has its place.
    */
   addTracks(clipPath: string, find: () => Promise<ManifestTracks | undefined>): Promise<ClipManifest | undefined>
   /** The captures that still wait for their tracks, also since the last run. */

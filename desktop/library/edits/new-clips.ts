@@ -17,8 +17,8 @@ export interface NewClips {
   /** A name for the clip to come, and the file to write. */
   begin(ending?: string): Promise<NewClip>
   /**
-   * A path that is not taken, not even by a missing clip, whose facts and original must not become another one's, nor by
-   * one that is just being added.
+   * A path that no clip has. That includes clips that are being added, and missing ones: a new clip would otherwise
+   * take over what is stored for them.
    */
   freePath(folder: string, fileName: string): string
   discard(clip: NewClip): Promise<void>

@@ -93,7 +93,7 @@ export function createStyledCopies(
       if (!uncaptioned) return add(clip, '-styled', render)
       if (keepsUncaptioned) await addUncaptioned(clip, render, uncaptioned)
       const added = await add(clip, '-styled', render, async (path) => {
-        // Without the clean picture, captions that are drawn already would be drawn once more.
+        // Without the version without captions, the captions would be drawn a second time over the first.
         const isKept = await adoptOriginal(path, uncaptioned)
         await manifests.patch(path, isKept ? { captionsBurnedIn: true } : { captions: [] })
       })

@@ -23,7 +23,7 @@ import { remakeFromOriginal } from './from-original.ts'
 import type { NewClip, NewClips } from './new-clips.ts'
 import type { VodCuts, VodPiece } from './vod-cuts.ts'
 
-/** How long a clip of another program counts when its length cannot be read. */
+/** Taken as the length of another program's clip if that can't be read. */
 const MAX_UNKNOWN_LENGTH_SEC = 4 * 3600
 /** Sound is written in blocks. A still longer result means that the cut did not end where it was asked to. */
 const SLACK_SEC = 0.1
@@ -53,9 +53,12 @@ const shifted = ({ startSec, endSec }: TrimSection, bySec: number): TrimSection 
   endSec: endSec + bySec,
 })
 
-/** What was written since the first edit and is cut away now comes back with the original, which lasts `originalSec`. */
+/**
+ * Adds what is cut away now to the original's facts, so that it comes back when the player reverts the clip. The
+ * original lasts `originalSec`.
+ */
 function withCutAway(facts: ClipFacts, range: TrimSection, originalSec: number | undefined): ClipFacts {
-  // What is in the original's list counts as drawn once some captions are part of the picture.
+  // Once captions are part of the picture, the original's list stands for those that have been drawn.
   const captions = facts.original?.pixelsEdited
     ? facts.manifest?.captions.filter(
         (caption) => cutCaptions([caption], range.startSec, range.endSec - range.startSec).length === 0,
@@ -113,7 +116,10 @@ export function createTrims(
     return ranges ? { ok: true as const, clip, ranges } : undefined
   }
 
-  /** From the original, so that trims do not wear the picture down. Nothing where it cannot stand for the clip. */
+  /**
+   * Cuts from the original, so that the picture isn't encoded again with each trim. Undefined when the clip can't be
+   * made from its original.
+   */
   async function cutAgain(
     ffmpeg: string,
     clip: LibraryClip,
@@ -125,7 +131,7 @@ export function createTrims(
     const { window } = original.record
     const { startSec: fromSec, endSec: untilSec } = window ?? { startSec: 0, endSec: Infinity }
     const shown = window && (await findStretch(ffmpeg, original.file, window, controls))
-    if (shown && Math.abs(shown.startSec - fromSec) > MAX_ROUNDING_SEC) return undefined // noted less exactly, once
+    if (shown && Math.abs(shown.startSec - fromSec) > MAX_ROUNDING_SEC) return undefined // older entries are less exact
     const { startSec, endSec } = shifted(range, fromSec)
     const stretch = { startSec, endSec: Math.min(endSec, untilSec) } // a clip's sound may last longer than its picture
     const micMixGain = manifests.read(clip.filePath)?.tracks.micMixGain

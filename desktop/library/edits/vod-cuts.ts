@@ -28,7 +28,10 @@ export interface VodPiece extends TrimSection {
 }
 
 export interface VodCuts {
-  /** What was cut out, a little more than was wanted, tells where the markers are. Nothing for other clips. */
+  /**
+   * Describes a new clip that was cut out of a stream's recording. `cut` is what the file really has, which may be a
+   * little more than `wanted`. Undefined for clips that aren't such a recording.
+   */
   of(clip: LibraryClip, wanted: readonly TrimSection[], cut: readonly TrimSection[]): VodCut | undefined
   /** Of a recording in several files, those that are left. */
   filesOf(clip: LibraryClip): RecordedFile[] | undefined
@@ -72,7 +75,7 @@ export function createVodCuts(
     },
     pieces(clip, ranges) {
       const files = allFilesOf(clip)
-      // Since the clip was listed, an import may have put another file in its place.
+      // The import may have replaced the recording's file since the clip was listed.
       if (files.length < 2)
         return ranges.map((range) => ({ ...range, input: files[0]?.path ?? clip.filePath, fromSec: 0 }))
       return ranges.flatMap(({ startSec, endSec }) =>

@@ -5,9 +5,12 @@ import type { LibraryClip } from '../../../shared/records/library.ts'
 export interface ClipCache {
   readonly all: readonly LibraryClip[]
   replace(clips: readonly LibraryClip[]): void
-  /** To be called when a scan begins: the answer lays what has changed since then over the records that it found. */
+  /**
+   * To be called when a scan begins. Returns a function that adds to the scan's result what has changed during the
+   * scan.
+   */
   beginScan(): (found: readonly LibraryClip[]) => readonly LibraryClip[]
-  /** Lays fields over a clip's record; answers the new record. */
+  /** Changes fields of a clip's record; returns the new record. */
   update(id: string, patch: Patch<LibraryClip>): LibraryClip | undefined
   remove(id: string): void
   find(id: string): LibraryClip | undefined

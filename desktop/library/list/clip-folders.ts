@@ -1,7 +1,7 @@
 import type { LibrarySummary } from '../../../shared/records/library.ts'
 import type { LibrarySettings } from '../library-core.ts'
 
-/** The folders of other programs that the player has added; "discord" or, for any other kind, clip folders. */
+/** The folders of other programs that the player has added. The kind is "discord"; all else means other clip folders. */
 export interface ClipFolders {
   getClipFolders(kind?: string): readonly string[]
   removeClipFolder(folder: string, kind?: string): Promise<LibrarySummary>

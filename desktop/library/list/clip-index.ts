@@ -33,11 +33,11 @@ export interface ClipEntry {
   file?: FilePrint
   /** ISO time at which the file was first missed. */
   missingSince?: string
-  /** The clip's former name, until all that belongs to it has come along. */
+  /** The clip's former name, while files that belong to the clip still have to be moved. */
   movedFrom?: string
 }
 
-/** When a capture was recorded whose other tracks, such as the camera's, are still to be added to it. */
+/** The time that a capture shows, while tracks such as the camera's are still to be added to it. */
 export interface OwedTracks {
   /** Epoch milliseconds. */
   clipStartMs: number
@@ -47,7 +47,7 @@ export interface OwedTracks {
   file?: FilePrint
 }
 
-/** Whether an entry speaks of this file. Another one may have got the clip's name since the last scan. */
+/** Whether an entry belongs to this file. Another file may have got the clip's name since the last scan. */
 export const isInPlace = ({ file }: ClipEntry = {}, now: FilePrint | undefined): boolean =>
   now !== undefined && (file === undefined || isSamePrint(file, now))
 
@@ -70,7 +70,7 @@ export interface KeptOriginal {
   /** The clip shows the camera, the original does not. */
   cameraFree?: true
   cameraLayout?: FacecamLayout
-  /** Its record was lost: nobody knows which stretch of it the clip shows, nor what was done to that. */
+  /** Its record was lost, so that it isn't known which part of it the clip shows, or how that was edited. */
   cutUnknown?: true
 }
 

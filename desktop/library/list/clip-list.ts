@@ -88,7 +88,7 @@ export function createClipList(
     )
   }
 
-  /** Clips whose file is changing hands just now stay as they were listed. */
+  /** Clips whose file is being replaced right now stay as they were listed. */
   function withEdited(found: readonly LibraryClip[]) {
     const paths = new Set(found.map(({ filePath }) => filePath))
     const edited = clips.all.filter((clip) => isOwn(clip) && !paths.has(clip.filePath) && isUnderWay(clip.filePath))
@@ -110,7 +110,7 @@ export function createClipList(
   }
 
   function refresh(): Promise<void> {
-    // A scan that has not begun yet will see what this caller wants seen.
+    // A scan that waits for its turn will also find what this caller has changed, so it is shared.
     queued ??= running = running
       .catch(() => {})
       .then(() => {

@@ -32,7 +32,9 @@ function close(watchers: readonly FSWatcher[]) {
 /** `onChange` is called once a folder has been quiet for a moment. */
 export function createFolderWatchers({ onChange }: { onChange: () => void }): FolderWatchers {
   let watchers: FSWatcher[] = []
-  /** Those before them: the system may yet have something to tell them. */
+  /**
+   * The watchers before those. They are closed one round later, as the system may still have changes to report to them.
+   */
   let former: FSWatcher[] = []
   let quiet: NodeJS.Timeout | undefined
   let generation = 0

@@ -35,8 +35,9 @@ type Move = readonly [from: string, to: string]
 const saysNothing = (entry: ClipEntry) => Object.keys(entry).every((key) => key === 'file')
 
 /**
- * Brings what is known of the clips in line with the files that are there. To be called before every scan. Answers the
- * ids of clips that must wait for the next call, because they have moved in the middle of an edit.
+ * Players move and rename clips in the file manager. This moves what is stored about them to the files' new names. To
+ * be called before every scan. Returns the ids of clips that must wait for the next call, because they were moved
+ * during an edit.
  */
 export type FollowClips = () => Promise<readonly string[]>
 
@@ -52,8 +53,8 @@ export function createFollowClips(
   const isUnderWay = (name: string) => rewrites.isUnderWay(pathOf(name))
 
   /**
-   * Whether a name may get another's entry. A file of which nothing is known yet may be a copy, and takes over what was
-   * known of the first clip once that is deleted.
+   * Whether the entry of a missing clip may go to this name. Files of which nothing is stored yet count, too: one may
+   * be a copy that the player made before deleting the clip.
    */
   function isFree(name: string, entries: ClipEntries, files: Files) {
     const entry = entries[name]
@@ -75,13 +76,13 @@ export function createFollowClips(
     return [...moved].map(([path, { path: from }]) => [from, clipName(folders, path)])
   }
 
-  /** The parked manifest comes first: the other one tells whether all of this is done. */
+  /** The parked manifest is changed first: once the main one names the new place, all of this counts as done. */
   async function bringCamera(from: string, clip: string) {
     const place = cameraTracks.pathFor(clip)
     const manifest = manifests.read(clip)
     const track = manifest?.tracks.facecam?.file
     if (!track || track === place) return
-    const isOwn = track === cameraTracks.pathFor(from) // captioned copies once had that of their clip
+    const isOwn = track === cameraTracks.pathFor(from) // in older versions, captioned copies shared their clip's
     if (existsSync(track)) await (isOwn ? moveFile : copyBytes)(track, place)
     const parked = manifests.readParked(clip)
     if (parked)
@@ -101,7 +102,7 @@ export function createFollowClips(
     await bringOriginal(from, to)
   }
 
-  /** Never over another: the clip may have been edited since, when its first original was locked. */
+  /** Never replaces an original: if the first one was locked, the clip may have been edited and got a new one since. */
   async function bringOriginal(from: string, to: string) {
     const [old, place] = [originals.pathFor(from), originals.pathFor(to)]
     if (existsSync(old) && !existsSync(place)) await moveFile(old, place)
@@ -134,7 +135,8 @@ export function createFollowClips(
     const names = new Map(moves)
     const places = new Set(names.values())
     const ids = new Set(moves.map(([from]) => idOf(from)))
-    // Until the scan finds them at their new place: whatever is written about them now would be lost.
+    // Taken off the list until the scan finds them at their new place, because changes that are stored under the old
+    // name would be lost.
     clips.replace(clips.all.filter(({ id }) => !ids.has(id)))
     return index.update((now) =>
       Object.fromEntries(
@@ -159,13 +161,13 @@ export function createFollowClips(
     for (;;) {
       const entries = index.entries()
       const moves = findMoves(entries, files)
-      // What could not follow its clip yet must not be run over, nor be forgotten.
+      // Clips whose files couldn't all be moved yet. Their names must stay free, and the rest is moved later.
       const unfinished = new Set(
         Object.entries(entries).flatMap(([to, { movedFrom }]) => (movedFrom ? [movedFrom, to] : [])),
       )
       const possible = moves.filter((names) => !unfinished.has(names[1]) && !names.some(isUnderWay))
       const free = possible.filter(([, to]) => isFree(to, entries, files))
-      // Clips may have taken each other's names. Whoever still has a wanted one steps aside first.
+      // Clips may have swapped their names. So entries whose name is needed get a spare name first.
       const leaving = new Set(free.map(([from]) => from))
       const wanted = possible.map(([, to]) => to).filter((name) => !leaving.has(name) && !isFree(name, entries, files))
       const next = [...free, ...wanted.map((name): Move => [name, spareName(name)])]
@@ -175,8 +177,8 @@ export function createFollowClips(
   }
 
   /**
-   * Entries used to go by the file's name alone, whatever its folder. A clip in a folder takes over what was known
-   * under its name.
+   * In older versions, the key of an entry was the file's name without its folder. A clip in a subfolder takes over
+   * such an entry.
    */
   async function adopt(name: string): Promise<ClipEntry> {
     const [clip, former] = [pathOf(name), pathOf(posix.basename(name))]
@@ -204,7 +206,7 @@ export function createFollowClips(
     if (patches.size > 0) await patchEntries(patches)
   }
 
-  /** The days on which the clips' drive is not there don't count as days on which clips are missing. */
+  /** Restarts the count of days for which clips are missing, because their whole drive isn't there. */
   async function countAnew() {
     const now = core.now()
     const isDayOld = ({ missingSince }: ClipEntry) => missingSince && now - Date.parse(missingSince) > DAY_MS

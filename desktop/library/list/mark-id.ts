@@ -3,13 +3,13 @@ import type { LibraryClip } from '../../../shared/records/library.ts'
 import { isOwn, type LibrarySettings } from '../library-core.ts'
 
 /**
- * By what the settings know a clip that has no entry in the index. A file of another program goes by its name and size,
- * so that it stays hidden, muted and named wherever its folder moves.
+ * The key under which the settings store marks of a clip that isn't in the index. For another program's file it is made
+ * of name and size, so that the clip stays hidden or muted when its folder moves.
  */
 export const markId = ({ id, vod, filePath, fileSize }: LibraryClip): string =>
   vod ? id : `${basename(filePath)}:${fileSize}`
 
-/** These clips once went by their ids, which hold only while they stay where they are. */
+/** Older versions used the clips' ids as keys, which change when a folder moves. */
 export async function takeOverMarkIds(found: readonly LibraryClip[], settings: LibrarySettings): Promise<void> {
   const { hiddenClipIds = [], mutedClipIds = [], importedClipTitles = {} } = settings.read()
   const stored = new Set([...hiddenClipIds, ...mutedClipIds, ...Object.keys(importedClipTitles)])

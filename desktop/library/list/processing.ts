@@ -27,7 +27,7 @@ export interface ProcessingJobs {
   /** Waits until nothing is being made of a file. */
   ended(filePath: string): Promise<void>
   onChange(listener: () => void): () => void
-  /** For work that would starve the machine twice over: does nothing while another such task runs. */
+  /** For work that needs the whole machine: does nothing while another such task runs. */
   runExclusive<T>(task: () => Promise<T>): Promise<T | undefined>
 }
 

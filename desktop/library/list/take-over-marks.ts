@@ -4,8 +4,9 @@ import type { LibraryCore } from '../library-core.ts'
 import { ownClipId } from '../sources/own-clips.ts'
 
 /**
- * Which own clips are muted or hidden once stood in the settings, by ids that hold only while the clips folder stays
- * where it is. Gives those marks to the clips' entries. The settings forget them last: until then this may run again.
+ * In older versions, the settings stored which own clips are muted or hidden, by ids that change when the clips folder
+ * moves. This copies those marks into the clip index, and only then deletes them from the settings, so that it may be
+ * interrupted and run again.
  */
 export const createTakeOverMarks =
   ({ folders, index, settings }: Pick<LibraryCore, 'folders' | 'index' | 'settings'>) =>

@@ -13,13 +13,16 @@ import { pathWithEnding } from '../../files/name-length.ts'
 import { withCameraTrack } from './cut-manifest.ts'
 import { foreignFields, parseClipManifest } from './parse-manifest.ts'
 
-/** Texts and styles are typed; one write holds what came within this time. */
+/** Changes of texts and styles come with every key press. Those within this time are written together. */
 const PATCH_DELAY_MS = 400
 
-/** A patch, or what makes it from the manifest as it stands when its turn comes; nothing leaves that alone. */
+/** A patch, or a function that makes one from the present manifest; it returns undefined to change nothing. */
 export type ManifestChange = Patch<ClipManifest> | ((now: ClipManifest) => Patch<ClipManifest> | undefined)
 
-/** One file of facts a clip, given by the clip's path. Patches wait for their turn; whoever has the turn writes. */
+/**
+ * One file for each clip, found by the clip's path. `patch` waits for the clip's turn in `turns`. `write` and the
+ * others don't: where an edit may be running, the caller must have the turn.
+ */
 export interface ClipManifests {
   read(clip: string): ClipManifest | undefined
   write(clip: string, manifest: ClipManifest): Promise<boolean>
@@ -37,7 +40,7 @@ export interface ClipManifests {
   remove(clip: string): Promise<void>
   /** The manifest as it was before the clip's first edit, kept as long as the clip's original. */
   readParked(clip: string): ClipManifest | undefined
-  /** Nothing takes the parked manifest away. */
+  /** Undefined deletes the parked manifest. */
   park(clip: string, manifest: ClipManifest | undefined): Promise<boolean>
 }
 
@@ -63,7 +66,7 @@ export function createClipManifests({
 
   const pathOf = (fileName: string) => join(folder, fileName)
   const isOwnFile = (path: string) => [userData, folders.clips].some((own) => pathInside(own, path) !== undefined)
-  /** The camera's recording is wherever the player's home is now. Files of other places are never looked at. */
+  /** Turns the stored, relative path of the camera's recording into a full one. Paths to other places are dropped. */
   function placed(manifest: ClipManifest) {
     const { micSidecarWav: voice } = manifest.tracks
     const kept = !voice || isOwnFile(voice) ? manifest.tracks : patched(manifest.tracks, { micSidecarWav: undefined })
@@ -142,7 +145,7 @@ export function createClipManifests({
     },
     async seed(clip, { capturedAt, durationSec }) {
       const stored = read(clip)
-      // A manifest that cannot be read now may be readable tomorrow.
+      // A manifest that can't be read now isn't replaced: it may be readable later.
       if (stored || existsSync(pathOf(mainName(clip)))) return stored
       return store(clip, () => ({
         manifestVersion: 2,

@@ -35,7 +35,7 @@ const SOURCES: readonly MomentSource[] = ['gep-event', 'gep-info', 'audio-energy
 
 const record = (value: unknown): Stored | undefined => (isRecord(value) ? value : undefined)
 const number = (value: unknown) => (Number.isFinite(value) ? (value as number) : undefined)
-/** No clip lasts longer than a day. What friends send may say so, and whoever draws all that time never ends. */
+/** No clip lasts longer than a day. A friend's manifest may claim it, and drawing a timeline for it would never end. */
 const MAX_SEC = 86_400
 const seconds = (value: unknown) => (Math.abs(number(value) ?? Infinity) <= MAX_SEC ? (value as number) : undefined)
 const text = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined)
@@ -93,7 +93,7 @@ function parseContext(value: unknown): MomentContext | undefined {
   return kept.length > 0 ? (Object.fromEntries(kept) as MomentContext) : undefined
 }
 
-const momentHandles = z.object({ preSec: z.number(), postSec: z.number() }).optional() // a failure takes its time
+const momentHandles = z.object({ preSec: z.number(), postSec: z.number() }).optional() // a failed match is slow, as zod builds an error for it
 
 function parseManifestMoment(value: unknown): ManifestMoment | undefined {
   const stored = record(value)
@@ -159,8 +159,8 @@ export const withoutForeignFields = (manifest: ClipManifest): ClipManifest =>
   Object.fromEntries(Object.entries(manifest).filter(([key]) => KNOWN_FIELDS.has(key))) as unknown as ClipManifest
 
 /**
- * Turns whatever a manifest's file holds into a clean one; nothing when it holds no record at all. Foreign
- * fields ride along, so that every rewrite gives them back.
+ * Turns whatever a manifest's file holds into a valid manifest; undefined when it holds no record. Fields that this
+ * version doesn't know are kept, so that they aren't lost when the file is written.
  */
 export function parseClipManifest(raw: unknown, clipPath: string): ClipManifest | undefined {
   const stored = record(raw)

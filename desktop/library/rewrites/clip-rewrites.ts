@@ -41,7 +41,10 @@ export interface Rewrite {
 /** The one way in which the library rewrites a clip's file. */
 export interface ClipRewrites {
   rewrite(clip: LibraryClip, rewrite: Rewrite): Promise<ClipEdit>
-  /** Finishes what the last run left half done, before anything is listed. False forbids sweeping. */
+  /**
+   * Finishes edits that the last run left half done. To be called before anything is listed. When it returns false, no
+   * leftovers may be deleted yet.
+   */
   recover(): Promise<boolean>
   /** While this is true, the clip's file may be missing for a moment, or be newer than what is known of it. */
   isUnderWay(clipPath: string): boolean
@@ -49,7 +52,7 @@ export interface ClipRewrites {
   reprobeMicTrack(clipPath: string): Promise<void>
 }
 
-/** Says in the answer's own words why a file was not made. */
+/** Thrown by `make` with a reason that is shown to the player as it is. */
 export class EditRefused extends Error {}
 
 export const refused = (message: string): EditRefusal => ({ ok: false, message })
@@ -103,7 +106,7 @@ export function createClipRewrites(
           ...(muted !== undefined && { muted: muted || undefined }),
         }),
         manifest ? manifests.write(clipPath, manifest) : true,
-        // One that could not be read just now stays for as long as the original does.
+        // A parked manifest that couldn't be read is left alone as long as there is an original.
         parked || !original ? manifests.park(clipPath, parked) : true,
       ])
       if (muted !== undefined) clips.update(ownClipId(clipPath), { muted })
@@ -161,9 +164,10 @@ export function createClipRewrites(
     const micStreamIndex = await findMicStream(filePath, made.file)
     await manifests.flush(filePath)
     const outcome = await turns.take(filePath, async () => {
-      // Another clip may have got the name meanwhile, and none of what is known here is about that one.
+      // Another clip may have got this name meanwhile. It must not be replaced.
       if (!index.isCurrent(filePath)) return 'undone'
-      // Of a clip that Kestova only found, the file's own time is all that tells this, and the new file has another.
+      // For clips that weren't recorded here, only the file's own time tells when they were made. The new file has
+      // another, so it is noted now.
       if (!index.read(filePath)?.capturedAt) await index.patch(filePath, { capturedAt: clip.capturedAt })
       const keeps = rewrite.keep === 'first-original' && !originals.of(clip)
       const facts = rewrite.change(factsOf(filePath, keeps))

@@ -6,8 +6,8 @@ export interface EditLocks {
   /** Runs an edit while nobody else can begin one of the same clip. Nothing when one runs already. */
   run<T>(clipId: string, edit: (signal: AbortSignal) => Promise<T>): Promise<T> | undefined
   /**
-   * Runs long work on the clip's file, as the running edit, if any, leaves it. It keeps nobody from editing the clip, but
-   * ends when that goes.
+   * Runs long work that only reads the clip's file, after the present edit has ended. The clip may be edited meanwhile,
+   * but the signal ends the work when the clip is deleted.
    */
   read<T>(clipId: string, work: (signal: AbortSignal) => Promise<T>): Promise<T>
   /** Waits for the running edit, if any. */

@@ -23,14 +23,14 @@ import { asideOf } from '../../files/video-names.ts'
 
 const JOURNAL_NAME = /^edit-[0-9a-f]{16}\.json$/
 export const isJournal = (name: string) => JOURNAL_NAME.test(name)
-/** The edit had not begun yet. */
+/** A journal that was still being written, so that the edit hadn't begun. */
 export const isUnfinishedJournal = (name: string) => name.endsWith('.tmp') && isJournal(name.slice(0, -'.tmp'.length))
 
 interface Swap<Facts> {
   clip: string
   /** The finished new file, on the same drive. */
   next: string
-  /** Where the old file is kept, over whatever was kept there; without it the old file is deleted. */
+  /** Where to move the old file, replacing one that is there. Without it, the old file is deleted. */
   original?: string
   /** What is stored about the clip once its file is in place. */
   facts: Facts
@@ -74,7 +74,7 @@ export function createGuardedSwap<Facts>({
   /** The first gets the new ones; an earlier start may have left some in the others. */
   journalFolders: readonly [string, ...string[]]
   parseFacts: (stored: unknown, clip: string) => Facts
-  /** Must bear being called twice with the same facts. False when they could not be kept. */
+  /** May be called twice with the same facts. False when they could not be stored. */
   storeFacts: (clip: string, facts: Facts) => Promise<boolean>
   /** Hears of edits that only a later start has finished. */
   onRecovered: (clip: string) => Promise<void>
@@ -83,7 +83,7 @@ export function createGuardedSwap<Facts>({
   /** The names of journals that somebody works on. */
   const taken = new Set<string>()
 
-  /** Nothing while somebody else has the journal. */
+  /** Runs work on a journal; undefined while other work on it is running. */
   async function take<T>(name: string, work: () => Promise<T>): Promise<T | undefined> {
     if (taken.has(name)) return undefined
     taken.add(name)
@@ -148,7 +148,7 @@ export function createGuardedSwap<Facts>({
     return 'done'
   }
 
-  /** A journal that says nothing usable would only hold up every later start. */
+  /** A journal without usable content is set aside, as it would hold up every later start. */
   async function readJournal(path: string): Promise<Swap<Facts> | undefined> {
     const text = await readFile(path, 'utf8')
     try {
@@ -179,7 +179,7 @@ export function createGuardedSwap<Facts>({
     const { clip, next, original, facts } = swap
     const waiting = findJournal(clip)
     if (waiting) {
-      // What the caller knows about the clip is older than the edit that still waits here.
+      // An earlier edit still waits to be finished. This one must fail: it knows the clip only as it was before that.
       await recoverOne(waiting).catch((error: unknown) => console.error('[media] an edit still waits', error))
       return 'undone'
     }

@@ -13,7 +13,10 @@ interface PutRightParts {
   refresh: () => Promise<unknown>
 }
 
-/** For before each listing: edits that were left half-way are finished or undone. */
+/**
+ * Runs before each listing. Finishes or undoes edits that were interrupted, and lets the index follow clips that were
+ * moved.
+ */
 export function createPutRight(core: LibraryCore, { rewrites, followClips, watch, refresh }: PutRightParts) {
   const { folders, locks } = core
   const openedAt = core.now()
@@ -27,8 +30,8 @@ export function createPutRight(core: LibraryCore, { rewrites, followClips, watch
       await followClips()
       return
     }
-    if (!isSwept) await watch() // what comes while the first scan runs would else go unnoticed
-    // Only the first time: later there may be edits whose files look just like those that a crash has left.
+    if (!isSwept) await watch() // or files that appear during the first scan would be missed
+    // Leftovers are deleted only the first time: later, files of running edits look just like them.
     const sweeps = (await rewrites.recover()) && !isSwept
     isSwept = true
     if (sweeps) {

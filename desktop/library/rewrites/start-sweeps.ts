@@ -27,7 +27,10 @@ async function eachFile(folder: string, visit: (path: string, name: string) => P
   }
 }
 
-/** A clip that stepped aside comes back when nothing took its place; what an edit left beside the clips goes. */
+/**
+ * Cleans up after interrupted edits: a clip that was renamed for its new version gets its name back if that never came,
+ * and work files are deleted.
+ */
 export const sweepClipsFolder = ({ clips }: Folders) =>
   eachFile(clips, async (path, name) => {
     const clip = path.slice(0, -ASIDE_ENDING.length)
@@ -48,15 +51,15 @@ async function isWhole(path: string) {
 }
 
 /**
- * Captures that could not be moved come into the library; one that still cannot stays for the next start. What was
- * written since `startedAt` is this run's own work.
+ * Brings captures into the library that the last run couldn't move; those that still can't be moved wait for the next
+ * start. Files written since `startedAt` belong to this run.
  */
 export async function sweepStagingFolders({ clips, staging, formerStaging }: Folders, startedAt: number) {
   async function sweep(path: string, name: string) {
     const { mtimeMs } = await stat(path)
     if (isJournal(name) || mtimeMs >= startedAt) return
     if (isWorkFile(name) || isUnfinishedJournal(name)) return rm(path)
-    // Others may hold it again: the list does not wait for that.
+    // Another program may hold the file for long, and the list must not wait for that.
     if (isVideoFile(name) && (await isWhole(path))) return moveFilm(path, freePath(clips, name), { isPatient: false })
     if (startedAt - mtimeMs > HOUR_MS) await rm(path)
   }
@@ -66,8 +69,9 @@ export async function sweepStagingFolders({ clips, staging, formerStaging }: Fol
 }
 
 /**
- * What is kept of a clip outside of its file goes when the clip has been missing for long: it may be on its way to
- * another folder or drive. Its entry in the index stays, as the player's achievements count it.
+ * Deletes the originals, manifests and camera recordings of clips that have been missing for long. Not at once, because
+ * the player may be moving the clips to another folder or drive. Their entries in the index stay, as achievements count
+ * them.
  */
 export async function sweepMissingClips(
   { clips, originals }: Folders,

@@ -56,7 +56,7 @@ interface StoredIndex {
 
 export interface ScreenshotIndexOptions {
   userData: string
-  /** Hears where pictures are now, by where they were, before their records say so. */
+  /** Called with the new path for each old one, before the records change. */
   onMoved?: (paths: ReadonlyMap<string, string>) => Promise<void>
 }
 
@@ -104,7 +104,8 @@ export function createScreenshotIndex({ userData, onMoved }: ScreenshotIndexOpti
         program: program || undefined,
         gamePicked: gamePicked === true ? (true as const) : undefined,
       })
-      // The folder may have been listed meanwhile, and the new picture taken for a stranger's.
+      // If the folder was listed before this, the new picture has already got a record as a found one. That is
+      // replaced.
       const others = (all: StoredScreenshot[]) => all.filter((each) => each.filePath !== filePath)
       return (await update((all) => [...others(all), stored])) ? recordOf(stored) : undefined
     } catch (error) {
@@ -113,7 +114,7 @@ export function createScreenshotIndex({ userData, onMoved }: ScreenshotIndexOpti
     }
   }
 
-  /** The folder may have moved with the player's home, or been chosen anew: what is in it goes by its name. */
+  /** The folder may have moved, or the player may have chosen another one. Pictures are then found by their names. */
   async function followMoved(folder: string) {
     const { screenshots } = file.current
     const known = new Set(screenshots.filter((each) => !isUntouched(each)).map(({ filePath }) => filePath))

@@ -56,7 +56,7 @@ export const screenshotId = (path: string) => pathId('snip-', path)
 export const isPlaceholder = ({ backfilled, game, processName, windowTitle }: StoredScreenshot) =>
   backfilled === true || (game === 'Unknown' && !processName && !windowTitle)
 
-/** Only the picture itself would be missed. */
+/** Whether the record holds nothing that the player has written or chosen. */
 export const isUntouched = (stored: StoredScreenshot): boolean =>
   isPlaceholder(stored) && !stored.title && !stored.gamePicked
 

@@ -30,7 +30,7 @@ export function createScreenshots(
       const links = new Map(ledger.links().map((link) => [link.path, link]))
       return (await index.list(folder())).map((screenshot) => {
         const link = links.get(screenshot.filePath)
-        // What another program has painted over is another picture than its copy.
+        // If another program has changed the picture, its copy in the cloud shows the old one.
         if (!link || fileChangedSince(link.path, link)) return screenshot
         return { ...screenshot, cloudClipId: link.cloudClipId }
       })

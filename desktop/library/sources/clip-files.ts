@@ -8,7 +8,7 @@ export interface ClipFile extends VideoFile {
 /** The files of the clips folder. A scan asks twice, to follow clips that moved and to list them, but reads once. */
 export interface ClipFiles {
   read(): Promise<readonly ClipFile[]>
-  /** What was read last; nobody else gets the same again. */
+  /** Returns what was read last, once; after that the folder is read anew. */
   take(): Promise<readonly ClipFile[]>
 }
 

@@ -86,7 +86,7 @@ export function createFileFacts(): FileFacts {
 }
 
 const FILES_AT_ONCE = 16
-/** A key that is pressed meanwhile, or a page that loads, waits no longer. */
+/** The longest time for which reading may keep the program from answering keys and pages. */
 const MAX_BUSY_MS = 8
 
 /** Reads files side by side, in the order of the list; what gives nothing is left out. */

@@ -30,7 +30,10 @@ export const noStreamVods: StreamVods = {
   gameSpans: () => [],
 }
 
-/** The files that are left of a recording. Each keeps its place, so that all moments and cuts keep theirs. */
+/**
+ * The files of a recording that still exist. Their times don't change when another one is missing, so that moments and
+ * cuts stay right.
+ */
 export const vodFilesLeft = ({ segments }: VodRecord) => vodFiles(segments).filter(({ path }) => existsSync(path))
 
 export function vodTitle(vod: VodRecord, locale?: string): string {

@@ -39,7 +39,7 @@ export function createBorderPictures({
 }: {
   folder: string
   ffmpegPath: () => string | undefined
-  /** Pictures of this service are taken as it sends them, all others over https alone. */
+  /** Pictures may come from this service over http, too; from all others only over https. */
   serviceUrl?: string
 }): BorderPictures {
   const pathOf = (name: string) => join(folder, name)

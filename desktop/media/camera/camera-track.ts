@@ -25,7 +25,7 @@ const ENCODE_ARGS = argList`-an -c:v libx264 -preset veryfast -crf 23 -pix_fmt y
 
 /** Writes a clip's camera track: exactly the cut's length, with the last picture held where there is none. */
 export async function cutFacecamTrack(ffmpegPath: string, cut: CameraCut, output: string): Promise<void> {
-  // Beside the footage, so that it goes with that if the program is ended.
+  // In the footage's folder, so that it is deleted with that if the program ends now.
   const workPath = join(dirname(cut.parts[0]?.file ?? output), basename(output))
   const listFile = pathWithEnding(workPath, '.concat.txt')
   const folder = pathWithEnding(workPath, '.pictures')
@@ -42,7 +42,7 @@ export async function cutFacecamTrack(ffmpegPath: string, cut: CameraCut, output
       `fps=${FRAME_RATE}:start_time=0`,
       `tpad=stop_mode=clone:stop_duration=${length}`,
       `trim=duration=${length}`,
-      'scale=out_color_matrix=bt709', // as the recorder writes the game's picture, which this one is laid over
+      'scale=out_color_matrix=bt709', // the same colours as in the game's recording
     ].join(',')
     const args = [
       ...argList`-y -threads ${THREADS_BESIDE_GAME} -f concat -safe 0 -i ${listFile}`,
@@ -85,7 +85,7 @@ function joinedInStep(parts: readonly CameraPart[], startSec: number) {
 
 const seconds = (value: number) => value.toFixed(6)
 
-/** Copies the picture stream of every segment to a file of its own; the segments' sound would upset the joining. */
+/** Copies only the picture of every segment to a file of its own: with their sound, they couldn't be joined exactly. */
 async function extractPictures(
   ffmpegPath: string,
   cut: CameraCut,
@@ -108,7 +108,7 @@ async function extractPictures(
     await extract(sources)
     return { ...cut, parts: withPictures(cut.parts) }
   } catch {
-    // One segment without a picture fails them all; each by itself shows which it is.
+    // One segment without a picture makes the joint run fail. Running each by itself shows which it is.
     const empty = new Set<string>()
     for (const source of sources)
       await extract([source]).catch((error: Error) => {

@@ -10,13 +10,13 @@ export interface AnimationFrame {
 
 /** The longest that one frame can stand. */
 export const MAX_FRAME_HUNDREDTHS = 0xffff
-/** The format wants a whole first picture. It is an empty one, after which everything comes so much later. */
+/** The format needs a full-sized first picture. That is an empty one, so all others are shown this much later. */
 export const EMPTY_START_SEC = 0.01
 
 const SIGNATURE = Buffer.from('89504e470d0a1a0a', 'hex')
 /** Eight bits for each of red, green, blue and opacity. */
 const KIND = Buffer.from([8, 6, 0, 0, 0])
-/** Each frame is wiped before the next, and covers what was there. */
+/** Frame options: clear the frame after it was shown, and don't mix it with the one before. */
 const ALONE = Buffer.from([1, 0])
 const HUNDREDTHS_A_SECOND = 100
 

@@ -5,7 +5,7 @@ import { decimal } from '../tool/arg-list.ts'
 import { assTime } from './ass-text.ts'
 import { animationTiming, type CaptionPiece } from './caption-pieces.ts'
 
-/** Looks are drawn one above the other, each with a style of its own. */
+/** A caption is drawn in layers, one above the other, each with a style of its own. */
 export interface CaptionLayerStyle {
   name: string
   layer: number

@@ -13,7 +13,7 @@ const FONT_FACES: Readonly<Record<string, Readonly<Record<number, string>>>> = {
 }
 const BOLD_FROM = 600
 
-/** Blue, green, red: subtitle files turn a colour around. */
+/** Subtitle files write colours as blue, green, red. */
 function colorDigits(color: string) {
   const [, red = '', green = '', blue = ''] = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(color) ?? []
   if (!red) throw new Error(`caption colour must be #RRGGBB, got ${color}`)
@@ -35,7 +35,7 @@ export function assTime(sec: number): string {
   return `${Math.floor(total / 360_000)}:${two((total / 6000) % 60)}:${two((total / 100) % 60)}.${two(total % 100)}`
 }
 
-/** The renderer breaks lines at spaces alone: one too small to be seen. */
+/** A space that is too small to be seen, because the renderer breaks lines only at spaces. */
 const HIDDEN_SPACE = String.raw`{\fs0.1} {\fs}`
 
 export const escapeAssText = (text: string) =>

@@ -8,7 +8,7 @@ export const MAX_CUES = 2000
 const MIN_CUE_SEC = 0.1
 /** Times that differ by less are the same. */
 const CUE_SLACK_SEC = 0.005
-/** What adding up shares of a second may miss. */
+/** Rounding errors of added times are smaller than this. */
 const ROUNDING_SEC = 1e-9
 
 type Span = Pick<CaptionWord, 'startSec' | 'endSec'>
@@ -19,7 +19,7 @@ export const isTooShort = ({ startSec, endSec }: Span): boolean => endSec - star
 const isSameCue = (a: CaptionWord, b: CaptionWord) =>
   a.startSec === b.startSec && a.endSec === b.endSec && a.text === b.text
 
-/** Whether two times are one, perhaps after seconds were taken from it and added again. */
+/** Whether two times are the same, apart from rounding errors. */
 export const isSameTime = (a: number, b: number): boolean => Math.abs(a - b) < CUE_SLACK_SEC
 export const isSameCaption = (a: CaptionWord, b: CaptionWord): boolean =>
   a.text === b.text && isSameTime(a.startSec, b.startSec) && isSameTime(a.endSec, b.endSec)
@@ -105,7 +105,9 @@ const submittedCue = word.extend({
 })
 type SubmittedCue = z.infer<typeof submittedCue>
 
-/** Gives a submitted cue the words that are still known, and tells whether the player wrote or moved it. */
+/**
+ * Adds the times of words that are still known to a submitted cue, and marks it if the player has written or moved it.
+ */
 function describeCue(sent: SubmittedCue, span: Span, stored: readonly ManifestCaption[]): ManifestCaption {
   const cue = { ...span, text: sent.text }
   const sameText = stored.filter(({ text }) => text === cue.text)
@@ -124,7 +126,7 @@ export function validateCues(
   durationSec: number,
 ): { ok: true; cues: ManifestCaption[] } | CueProblem {
   if (!Array.isArray(sent)) return { ok: false, reason: 'not-an-array' }
-  // What speech has brought may be more and longer: it must not keep the player from editing the rest.
+  // Transcripts may have more or longer captions than players may write. The player can still edit those.
   if (sent.length > Math.max(MAX_CUES, stored.length)) return { ok: false, reason: 'too-many-cues' }
   const storedTexts = new Set(stored.map(({ text }) => text))
   const limitSec = durationSec > 0 ? durationSec : Infinity

@@ -13,23 +13,26 @@ import type { Size } from '../composition/checks.ts'
 import { type AnimationFrame, animatedPng, MAX_FRAME_HUNDREDTHS } from './animated-png.ts'
 import { animationTiming, type CaptionPiece, captionPieces, shownCaptions } from './caption-pieces.ts'
 
-/** Draws captions as the studio shows them, in their order. Those that lie outside the picture bring nothing. */
+/**
+ * Draws captions as the studio shows them. One result for each, in the same order; undefined for those outside the
+ * picture.
+ */
 export type DrawCaptions = (
   canvas: Pick<CaptionCanvas, 'width' | 'height' | 'style'>,
   looks: readonly CaptionLook[],
 ) => AsyncIterable<DrawnCaption | null>
 
-/** What is to be seen, and for how long; nothing between two captions. */
+/** A frame, and how long it is shown. Empty between two captions. */
 interface CaptionShot {
   hundredths: number
   look?: CaptionLook | undefined
 }
 
-/** How long a caption that moves stands still. */
+/** How long one frame of a moving caption is shown. */
 const STEP_HUNDREDTHS = 2
 const POP_PEAK = 0.6
 
-/** How a caption looks when these shares of its coming and its going are over. */
+/** How a caption looks at a certain point of its opening and closing animation; both are given as shares from 0 to 1. */
 function motionAt({ animation, fontSizePx }: ResolvedCaptionStyle, came: number, went: number): CaptionMotion {
   const opacity = Math.min(came, 1 - went)
   if (animation === 'rise') return { opacity, scale: 1, below: (fontSizePx / 2) * (1 - came) }
@@ -40,7 +43,7 @@ function motionAt({ animation, fontSizePx }: ResolvedCaptionStyle, came: number,
 
 const shareOf = (hundredths: number, ms: number) => (ms > 0 ? clamp((hundredths * 10) / ms) : 0)
 
-/** A piece in steps in which nothing moves: few, unless it comes or goes. */
+/** Divides a piece into steps during which nothing moves. There are many only during an animation. */
 function* stepsOf(
   piece: CaptionPiece,
   style: ResolvedCaptionStyle,
@@ -74,7 +77,7 @@ function captionShots(cues: readonly ManifestCaption[], style: ResolvedCaptionSt
       show(piece.start)
       for (const { until, motion } of stepsOf(piece, style)) show(until, { cue, spokenWord: piece.spokenWord, motion })
     }
-  show(reached + 1) // the last caption goes, too
+  show(reached + 1) // an empty frame ends the last caption
   return shots
 }
 
@@ -95,7 +98,9 @@ async function* framesOf(
   if (next < shots.length) throw new Error('not every caption was drawn')
 }
 
-/** Writes the film that lays captions over a picture of this size: transparent, with a frame whenever something changes. */
+/**
+ * Writes the film that lays captions over a picture of this size: transparent, with a frame whenever something changes.
+ */
 export async function writeCaptionFilm(
   file: string,
   cues: readonly ManifestCaption[],

@@ -9,7 +9,7 @@ export interface CaptionPiece {
   /** The caption appears with it. */
   isFirst: boolean
   isLast: boolean
-  /** The place of the word that lights up. */
+  /** The index of the highlighted word. */
   spokenWord?: number | undefined
 }
 
@@ -29,7 +29,7 @@ const isShown = ({ startSec, endSec, text }: ManifestCaption) =>
 export const shownCaptions = (cues: readonly ManifestCaption[]) =>
   cues.filter(isShown).toSorted((a, b) => a.startSec - b.startSec || a.endSec - b.endSec)
 
-/** A caption is drawn anew for each word that lights up. */
+/** Divides a caption into pieces, one for each highlighted word. */
 export function captionPieces(cue: ManifestCaption, style: ResolvedCaptionStyle): CaptionPiece[] {
   const [start, end] = [hundredths(cue.startSec), hundredths(cue.endSec)]
   const pieces: Pick<CaptionPiece, 'start' | 'end' | 'spokenWord'>[] = []

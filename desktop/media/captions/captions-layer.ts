@@ -26,7 +26,10 @@ export interface CaptionsToWrite {
   frame: Size
   /** The font's own file; without one the system's fonts stand in. */
   fontFile?: string | undefined
-  /** Draws them as the studio shows them. Where it cannot, the media tool writes them with its own letters. */
+  /**
+   * Draws them as the studio shows them. If it fails, the media tool draws them by itself, which looks a little
+   * different.
+   */
   draw?: DrawCaptions | undefined
 }
 
@@ -44,8 +47,8 @@ async function writeFont(fontFile: string, folder: string) {
 }
 
 /**
- * Puts captions and their font into one film without a picture. On Windows the tool finds neither by itself when its
- * path holds a letter such as "é", as the names of many players do; a film it finds anywhere.
+ * Packs captions and their font into one film file without a picture. On Windows, the tool can't open subtitle and font
+ * files whose path has a letter such as "é", as many user names do, but it can open films.
  */
 async function pack(ffmpegPath: string, captions: string, font: string | undefined, output: string) {
   const attached = font ? argList`-attach ${font} -metadata:s:t mimetype=application/x-truetype-font` : []

@@ -5,9 +5,9 @@ const FONT_ENTRY = 16
 const USES_TYPOGRAPHIC_METRICS = 1 << 7
 
 /**
- * A copy of a font with which the media tool draws as pages do. The tool takes a font's size for the height of its
- * whole line, and fonts say different things about that; with this copy a line is always `CAPTION_LINE_HEIGHT` high,
- * and the letters stand in it where a page puts them.
+ * Changes a font so that the media tool draws text like a web page. For the tool, the font size is the height of a
+ * whole line, which differs from font to font. In the changed copy a line is always `CAPTION_LINE_HEIGHT` high, with
+ * the letters where a page puts them.
  */
 export function pageLikeFont(font: Buffer): Buffer {
   const copy = Buffer.from(font)

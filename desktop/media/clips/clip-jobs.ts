@@ -13,7 +13,7 @@ interface Files {
   output: string
 }
 
-/** Web video holds neither of the usual codecs. */
+/** WebM files can't have the usual codecs. */
 export const isWebVideo = (output: string) => extname(output).toLowerCase() === '.webm'
 
 export const WEB_PICTURE_CODEC = argList`-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -row-mt 1 -crf 30 -b:v 0`
@@ -22,15 +22,15 @@ const pictureCodec = (output: string) =>
 
 export const soundCodec = (output: string) => argList`-c:a ${isWebVideo(output) ? 'libopus' : 'aac'} -b:a 192k`
 
-/** The codecs take even sizes alone; recordings of a window may have any. The size that comes first stays. */
+/** The codecs need even sizes, but recordings of a window may have any. The first size is kept for the whole clip. */
 const EVEN_SIZE = 'scale,crop=trunc(iw/2)*2:trunc(ih/2)*2'
-/** A recording follows its game's window through all sizes; a cut has one. */
+/** Scales pictures to one size: a recording may change its size with the game's window, but a cut must not. */
 function fitInto({ width, height }: PictureSize) {
   const frame = `${Math.floor(width / 2) * 2}:${Math.floor(height / 2) * 2}`
   return `scale=${frame}:force_original_aspect_ratio=decrease,pad=${frame}:(ow-iw)/2:(oh-ih)/2:eval=frame`
 }
 
-/** Deep colours stay deep, as high dynamic range needs them. */
+/** Keeps ten bits for each colour where the clip has them, as high dynamic range needs that. */
 const NEAREST_COLORS = 'format=yuv420p|yuv420p10le'
 
 /** Older versions of the tool forget them, and the picture would look washed out. */
@@ -39,7 +39,10 @@ const colorMarks = ({ space, primaries, transfer }: HdrColors) =>
 
 interface ClipCut extends Files, TrimSection {
   size?: PictureSize | undefined
-  /** "plain" for files that are yet to be joined: sound that is encoded in pieces comes later and later. */
+  /**
+   * "plain" is uncompressed, for files that will be joined: joining encoded pieces would delay the sound more with each
+   * of them.
+   */
   sound?: 'encoded' | 'plain' | 'none'
   /** A game beside it needs the other processors. */
   mostThreads?: number | undefined
@@ -74,10 +77,16 @@ export async function cutClip(
   return stretch
 }
 
-/** All pictures may have to wait for a microphone that was switched on late. Old tools give up after a few seconds. */
+/**
+ * Lets the tool hold back any number of pictures, because a microphone may have been switched on late. Older tools fail
+ * after a few seconds.
+ */
 export const WAIT_FOR_SOUND: readonly string[] = argList`-max_muxing_queue_size 100000`
 
-/** Players play sound as it comes: gaps are filled, and nothing is left from before the cut. */
+/**
+ * Fills gaps in the sound, and removes what is from before the cut, because video players ignore the sound's time
+ * stamps.
+ */
 export const FILL_GAPS = 'atrim=start=0,aresample=async=1:min_hard_comp=0.01:first_pts=0'
 export const EVEN_SOUND: readonly string[] = [...argList`-af ${FILL_GAPS}`, ...WAIT_FOR_SOUND]
 const SOUND = {

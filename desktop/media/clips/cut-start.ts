@@ -4,9 +4,9 @@ import { frameRate, parseFfmpegBanner, type HdrColors } from '../tool/probe-stre
 import { runFfmpeg, type JobControls } from '../tool/run-ffmpeg.ts'
 import { readSteadyFrames, type PictureSize } from './steady-frames.ts'
 
-/** Nearly always there is a frame in this time. */
+/** How far back to look for the frame before the cut. There nearly always is one within this time. */
 const LOOK_BACK_SEC = 1
-/** Where the next frame comes even later, the sound may be a little out of step with it. */
+/** How far ahead to look for the next frame. If it comes even later, the sound may be slightly out of sync. */
 const LONGEST_STILL_SEC = 600
 /** Frames lie in files in another order than they are shown. */
 const LOOK_AHEAD_SEC = 0.5
@@ -33,8 +33,8 @@ export interface FilmStretch extends TrimSection {
 export const steadyFrames = ({ frameSec }: FilmStretch): string => `fps=${decimal(1 / frameSec, 6)}:start_time=0`
 
 /**
- * Finds the frames of a stretch. At the wanted time itself, between two frames, a cut would start with the one after the
- * frame that the player chose. One picture at most is decoded for it: at worst it takes as long as starting the tool.
+ * Moves a stretch to whole frames. A cut at a time between two frames would begin with the later one, but the player
+ * saw the earlier one. This decodes one picture at most, so it takes little more than starting the tool.
  */
 export async function findStretch(
   ffmpegPath: string,
@@ -58,7 +58,10 @@ function wholeFrames(startSec: number, endSec: number, frameSec: number): TrimSe
   return { startSec, endSec: startSec + Math.max(1, frames) * frameSec }
 }
 
-/** When the frame begins that is on the screen, or, where it stands for longer, a time from which the next is in step. */
+/**
+ * When the frame begins that is shown at a time. If it is shown for long, a later time that keeps the next frame in
+ * sync.
+ */
 function startOf(times: readonly number[], atSec: number, frameSec: number): number {
   const shown = Math.max(...times.filter((sec) => sec <= atSec + ROUNDING_SEC))
   const next = Math.min(...times.filter((sec) => sec > atSec + ROUNDING_SEC))

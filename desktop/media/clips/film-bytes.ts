@@ -1,15 +1,15 @@
 import { open, type FileHandle } from 'node:fs/promises'
 
-/** A film's file, to find one's way about in without reading all of it. */
+/** Reads parts of a film's file, to find something in it without reading all of it. */
 export interface FilmBytes {
   readonly size: number
   /** Fewer where the file ends. */
   at(start: number, length: number): Promise<Buffer>
 }
 
-/** The headers that lead through a film are small and mostly lie side by side: one read brings several. */
+/** Reads at least this much at once, as the headers of a film are small and mostly side by side. */
 const MIN_READ_BYTES = 2048
-/** Films need far fewer. One that needs more was made to keep its readers busy, and counts as if it ended there. */
+/** Real films need far fewer reads. A file that needs more is damaged or malicious, and counts as ending there. */
 const MAX_READS = 16
 const MAX_LOOKS = 500
 

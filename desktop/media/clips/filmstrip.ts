@@ -10,9 +10,12 @@ const COMMON_SHAPE = `scale=${FRAME_WIDTH}:90:force_original_aspect_ratio=decrea
 const AS_DRAWN = 'null'
 const WHOLE_CLIP_FRAMES = 12
 const TIMEOUT_MS = 30_000
-/** Longer clips are sought frame by frame; reading all of them would take too long. */
+/** In longer clips, the tool jumps to each frame, because reading the whole clip would take too long. */
 const MAX_READ_SEC = 60
-/** The media tool remembers where each frame of an open file lies: for so much video in a hundred megabytes. */
+/**
+ * How much video may be open at a time. The media tool keeps an index of all frames, which needs about 100 MB for this
+ * much.
+ */
 const OPEN_AT_ONCE_SEC = 6 * 3600
 /** Nearer to its end, a file may have no frame left. */
 const END_SEC = 0.1
@@ -113,7 +116,7 @@ export async function writeFilmstrip(
   clip: Pick<FilmstripWindow, 'input' | 'files' | 'output' | 'durationSec'> & { frames?: number },
 ): Promise<void> {
   const { input, files, output, durationSec, frames = WHOLE_CLIP_FRAMES } = clip
-  // The media tool would begin the row anew where the recording changes its size.
+  // A recording that changes its size must be read in parts: the media tool would start a new row at each change.
   if (files || durationSec > MAX_READ_SEC || !(await readSteadyFrames(input))) {
     const window = { input, output, frames, startSec: 0, endSec: durationSec, durationSec, ...(files && { files }) }
     return writeFilmstripWindow(ffmpegPath, window)

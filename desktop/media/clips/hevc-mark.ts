@@ -15,8 +15,8 @@ const IS_COMPLETE = 0x80
 const NEEDED_KINDS = [32, 33, 34]
 
 /**
- * Marks an HEVC film in an MP4 or MOV file as one whose headers all stand at its beginning. The media tool writes them
- * there, but marks the film as if they were to be looked for among its pictures, and Apple's players refuse that.
+ * Changes an HEVC film's type from "hev1" to "hvc1", which says that all of its headers are at the beginning. The media
+ * tool does write them there, but uses the first type, which Apple's players refuse.
  */
 export async function markHevc(path: string): Promise<void> {
   try {

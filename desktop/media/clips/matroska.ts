@@ -17,7 +17,7 @@ const BLOCK = 0xa1
 
 const MAX_ELEMENT_HEADER_BYTES = 12
 const MAX_NUMBER_BYTES = 8
-/** Pictures may hold the bytes of a cluster's id too, but hardly ever do. */
+/** How many places with the bytes of a cluster's id are tried. Pictures may contain the same bytes by chance. */
 const MAX_TRIES = 16
 const MAX_ELEMENTS_BEFORE_TIME = 4
 /** More than recorders put into one cluster. */
@@ -96,7 +96,7 @@ function lastTimeOf(bytes: Buffer, cluster: Element, left: { blocks: number }): 
   return clusterTime === undefined ? undefined : clusterTime + last
 }
 
-/** Live recordings do not say how long they became; their last cluster does. */
+/** Finds the end time of the last cluster, because the header of a live recording has no length. */
 async function lastTime(film: FilmBytes) {
   const tail = await film.at(Math.max(0, film.size - TAIL_BYTES), TAIL_BYTES)
   const id = Buffer.alloc(4)

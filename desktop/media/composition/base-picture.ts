@@ -22,7 +22,7 @@ const MAX_BOX_SHARE = 3
 /** Blurring a small copy looks the same and takes a fraction of the time. */
 const BACKDROP_SHRINK = 8
 
-/** Keeps the size that the picture has first: a crop is measured only once. */
+/** Scales all pictures to the size of the first, because the crop is calculated only once. */
 const FIRST_SIZE = 'scale'
 
 /** The steps that bring the clip itself to the output's size, ending in [base]. `timing` comes before all of them. */

@@ -29,7 +29,9 @@ interface OverlayVideoLayer extends LayerBase {
   kind: 'overlay-video'
   /** The video is transparent in places. */
   alpha?: boolean | undefined
-  /** How many frames a second it and the input have: then each frame lies on the one that it was made for. */
+  /**
+   * The frame rate, if it is that of the input, too. Each frame is then laid over exactly the one that it was made for.
+   */
   fps?: number | undefined
 }
 
@@ -70,7 +72,7 @@ export interface CompositionJob {
 export const HIGH_QUALITY_ENCODE = { preset: 'medium', crf: 17 } as const
 
 const LAYER_ORDER = { facecam: 0, 'overlay-video': 1, captions: 2 } as const
-/** Paper white stays white, and what shines more is dimmed. */
+/** Converts high dynamic range: normal white stays white, and everything brighter is dimmed. */
 const USUAL_RANGE = [
   'zscale=t=linear:npl=203,format=gbrpf32le,zscale=p=bt709',
   'tonemap=mobius:desat=0,zscale=t=bt709:m=bt709:r=tv,format=yuv420p',
@@ -78,7 +80,7 @@ const USUAL_RANGE = [
 const CAMERA_FRAME_SEC = 1 / 30
 /** The camera may end a little before the clip. Once frames are moved in time, the tool no longer knows their rate. */
 const HELD_AT_END = 'tpad=stop_mode=clone:stop_duration=1'
-/** Told a frame's own time, the tool might take the one beside it. */
+/** Asks for a time slightly beside the frame's own, as the tool might otherwise take its neighbour. */
 const ROUNDING_SEC = 0.0005
 
 const rankOf = (layer: CompositionLayer) =>
@@ -94,7 +96,7 @@ export function buildCompositionArgs(job: CompositionJob): string[] {
   const input = requirePath(job.input, 'composition')
   const output = requirePath(job.output, 'composition')
 
-  // Else all steps would begin anew where the game's window changed its size, and lose what they hold of the layers.
+  // Without this option, all filters would restart when the recording changes its size, and lose frames of the layers.
   const inputs = [[...argList`-reinit_filter 0`, ...inputWindowArgs(job), '-i', input]]
   const addInput = (...args: string[]) => inputs.push(args) - 1
   const inputOfLayer = new Map<CompositionLayer, number>()
@@ -175,13 +177,16 @@ function readerOf(layer: CompositionLayer): string[] {
 const opacityStep = ({ opacity = 1 }: LayerBase) =>
   opacity === 1 ? '' : `,format=rgba,colorchannelmixer=aa=${decimal(share(opacity, 'layer opacity'))}`
 
-/** Times in films are whole milliseconds, so a frame might come too late for its own. Half a frame earlier, none does. */
+/**
+ * Times in these files are rounded to milliseconds, so a frame might come just too late. Half a frame earlier, none
+ * does.
+ */
 const filmStart = ({ startSec = 0, fps }: OverlayVideoLayer) =>
   fps ? (Math.round(startSec * fps) - 0.5) / fps : startSec
 
 function overlayVideoSteps(layer: OverlayVideoLayer, { width, height }: Size, input: number, number: number) {
   const startSec = filmStart(layer)
-  const hold = layer.fps ? ',tpad=stop=1:stop_mode=clone' : '' // the last frame would be gone at once
+  const hold = layer.fps ? ',tpad=stop=1:stop_mode=clone' : '' // else the last frame would disappear at once
   const start = startSec === 0 ? '' : `,setpts=PTS-STARTPTS+(${decimal(startSec)})/TB`
   return {
     steps: [`[${input}:v]scale=${width}:${height}${opacityStep(layer)}${hold}${start}[l${number}]`],
@@ -189,7 +194,7 @@ function overlayVideoSteps(layer: OverlayVideoLayer, { width, height }: Size, in
   }
 }
 
-/** A film made of plain red, green and blue must be told which colours the clip means. */
+/** The caption film has RGB colours, which must be converted as the clip's are. */
 function captionFilmSteps({ colors = 'bt709' }: CompositionEncode, input: number, number: number) {
   const timing = `setpts=PTS-${decimal(EMPTY_START_SEC)}/TB`
   const picture = `scale=out_color_matrix=${colors}:out_range=tv,format=yuva420p`

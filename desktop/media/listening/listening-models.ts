@@ -36,7 +36,7 @@ const modelList = z.strictObject({
 } satisfies Record<ListeningModel, unknown>)
 export type ListeningModelList = z.infer<typeof modelList>
 
-/** Whoever builds the program names in this file the models that it may use. */
+/** A file in which whoever builds the program lists the models that it may use. */
 const BUILD_LIST = join(import.meta.dirname, 'listening-models.json')
 
 export const readModelList = (path = process.env['KESTOVA_LISTENING_MODELS'] || BUILD_LIST): ListeningModelList =>

@@ -6,7 +6,7 @@ import type { ListeningModels } from './listening-models.ts'
  * every build has it.
  */
 export interface SocialModelDownloader {
-  /** Does nothing while it is still at it. `onStage` is told when each of the models is there. */
+  /** Does nothing while a download is running. `onStage` is called after each of the models. */
   ensure(onStage: () => void): void
   stop(): void
 }

@@ -1,4 +1,4 @@
-/** The filter looks ahead for so long, and gives everything later by that. */
+/** The filter delays the sound by this time, because it looks ahead. */
 const AHEAD_SEC = 0.005
 const AHEAD_SAMPLES = 240
 

@@ -12,9 +12,9 @@ const BAND_HIGH_HZ = 3500
 const BAND_EDGE_HZ = 100
 /** Quieter recordings hold nothing to compare. */
 const SILENCE_RMS = 0.001
-/** Around the best match its own slopes are not rivals. */
+/** Values this close to the best match belong to it, and don't count as other matches. */
 const PEAK_WIDTH_SEC = 0.02
-/** A rival as strong as this share of the best match means that there is no match. */
+/** If another match reaches this share of the best one, the result is uncertain, and there is none. */
 const MAX_RIVAL = 0.5
 
 /** Finds the lag of `b` behind `a` by their voices, at most `maxLagSec` either way; nothing without a clear match. */

@@ -48,13 +48,13 @@ interface Heard {
   speechSec: number
 }
 
-/** The help that the speech tool is given. Not every model and machine bears it. */
+/** Options that improve the result or speed, but fail with some models and machines. */
 interface Aids {
-  /** Times each word by how the model listened. */
+  /** Times each word by the model's attention (dynamic time warping). */
   dtw: boolean
   /** Leaves out what is not speech. */
   vad: boolean
-  /** Lets the graphics card listen, where there is one for it. */
+  /** Uses the graphics card, if there is a suitable one. */
   card: boolean
 }
 
@@ -87,7 +87,7 @@ async function transcribe(job: ListeningJob, aids: Aids, controls: JobControls) 
   return { aids, segments, cues: cuesOfTranscript(remapToRecording(lines, segments)) }
 }
 
-/** The model stops now and then before the speech does; the rest is then heard by itself. */
+/** The model sometimes stops before the end of the speech. This transcribes the rest separately. */
 async function hearTail(job: ListeningJob, fromSec: number, aids: Aids, signal?: AbortSignal) {
   console.log('[captions] whisper stopped before the speech did; transcribing the rest on its own')
   const wavFile = join(job.workFolder, 'tail.wav')
@@ -103,7 +103,7 @@ async function hearTail(job: ListeningJob, fromSec: number, aids: Aids, signal?:
 }
 
 export function createSpeechListener(): SpeechListener {
-  /** What has proved to fail here: later recordings need not wait for it again. */
+  /** Options that have failed on this machine, so that they aren't tried for each recording. */
   const broken: Aids = { dtw: false, vad: false, card: false }
 
   function attemptsFor({ toolPath, vadModelPath, mayUseCard }: ListeningJob): Aids[] {
@@ -113,7 +113,7 @@ export function createSpeechListener(): SpeechListener {
       vad: vadModelPath !== undefined && !broken.vad,
       card: mayUseCard && !broken.card,
     }
-    // Our own tool takes any card that it finds, whatever its driver is worth.
+    // A tool that was built here uses any graphics card, even one with a bad driver.
     const plain = { ...best, card: best.card && !isOwn }
     const all = [best, plain, { ...plain, vad: false }, { ...plain, dtw: false }, { ...plain, dtw: false, vad: false }]
     return all.filter((aids, index) => all.findIndex((each) => isSame(each, aids)) === index)
@@ -138,7 +138,7 @@ export function createSpeechListener(): SpeechListener {
       } catch (error) {
         const next = attempts[index + 1]
         const isTimeout = error instanceof Error && error.message.endsWith('timed out')
-        // Less help makes nothing faster, but the processor may be where a card hangs.
+        // After a time-out, only a try without the graphics card is worth it. The other options don't make it faster.
         const isHopeless = isTimeout && aids.card === next?.card
         if (!next || isHopeless || controls.signal?.aborted) throw error
         const [failed, other] =

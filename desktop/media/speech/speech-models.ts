@@ -4,7 +4,7 @@ import { messageOf } from '../../../shared/message-of.ts'
 import type { DownloadControls } from '../../files/download-checked.ts'
 import { createPublishedFiles, type PublishedFile } from '../../files/published-files.ts'
 
-/** What the speech tool has learned to hear. */
+/** A model for the speech tool. */
 export interface SpeechModel extends PublishedFile {
   id: string
   /** The tool's name for the model's way of timing words. */
@@ -38,7 +38,7 @@ const SPEECH_FINDER = {
   bytes: 885_098,
   sha256: '2aa269b785eeb53a82983a20501ddf7c1d9c48e33ab63a41391ac6c9f7fb6987',
 }
-/** It is small, and the captions come without it, too. */
+/** How long its download may take. It is small, and captions work without it. */
 const SPEECH_FINDER_MS = 20_000
 
 const RETIRED_FILES = ['ggml-tiny.bin', 'ggml-base.bin', 'ggml-small.en-q8_0.bin', 'ggml-small.bin']

@@ -93,13 +93,16 @@ async function keepSpeech(sound: Buffer, filePath: string): Promise<Speech> {
 
 function logProgress(percent: number) {
   console.error(`progress = ${percent}%`)
-  // The engine waits for ever when this returns in the very moment in which it begins to wait for it.
+  // A short pause, because of an error in the engine: it waits for ever if this returns just when it begins to wait.
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PROGRESS_PAUSE_MS)
 }
 
 const isCut = (text: string) => text.includes('\uFFFD')
 
-/** The engine may end a piece in the middle of a letter, which then is whole in the full text alone. */
+/**
+ * The engine may cut a character in two between pieces. Only the full text has it whole, so the pieces are taken from
+ * that.
+ */
 function piecesOf({ result, segments }: Heard): Piece[] {
   const pieces: Piece[] = []
   for (const { text, t0, t1 } of segments) {

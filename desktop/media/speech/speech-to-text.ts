@@ -13,7 +13,7 @@ export interface Transcription {
   outputBase: string
   /** Recognised by the tool when not given. */
   language?: string | undefined
-  /** Times each word by how the model listened; the preset belongs to the model. */
+  /** Times each word by the model's attention; the preset depends on the model. */
   dtwPreset?: string | undefined
   /** Leaves out what is not speech. */
   vadModelPath?: string | undefined
@@ -38,8 +38,8 @@ const TIMEOUT_MS_PER_SEC = 20_000
 const MAX_THREADS = 4
 
 /**
- * To be run in the recording's folder: on Windows the tool misreads a path with a letter such as "é", as the names of
- * many players hold one, and from there to the other files there is none.
+ * The arguments for a run in the recording's folder, with relative paths: on Windows, the tool can't read a path with a
+ * letter such as "é", as many user names have it.
  */
 function whisperArgs(options: Transcription): string[] {
   const { modelPath, wavFile, outputBase, language = 'auto', dtwPreset, vadModelPath, prompt } = options
@@ -81,7 +81,7 @@ export function parseVadSegment(line: string): VadSegment | undefined {
   return Object.values(segment).every(Number.isFinite) ? (segment as VadSegment) : undefined
 }
 
-/** A tool that is a file of this program. It cannot time words by how the model listened. */
+/** Whether the tool is the one in `speech-process.windows.ts`, which doesn't know all options. */
 export const isOwnTool = (toolPath: string): boolean => toolPath.endsWith('.ts')
 
 /** Writes the transcript of a recording. Gives the stretches of speech, when they were looked for. */

@@ -9,7 +9,7 @@ interface Token {
   bytes: string
   startSec?: number | undefined
   endSec?: number | undefined
-  /** When the model listened to it. */
+  /** The time by the model's attention. */
   heardSec?: number | undefined
 }
 
@@ -20,7 +20,7 @@ export interface TranscriptLine {
   tokens: Token[]
 }
 
-/** How much earlier than the model listens to a word it begins. */
+/** A word begins this much earlier than the model's attention says. */
 const LISTENING_DELAY_SEC = 0.3
 const LINE_AFTERGLOW_SEC = 0.5
 /** A line that comes again sooner is the model's stutter. */
@@ -77,7 +77,7 @@ export function readTranscript(file: Buffer): TranscriptLine[] {
 export const holdsTimedWords = (lines: readonly TranscriptLine[]): boolean =>
   lines.some(({ tokens }) => tokens.some((token) => !isSpecial(token) && token.startSec !== undefined))
 
-/** Where in the recording a moment of what the model was given lies: that leaves out all that is not speech. */
+/** Converts the model's times into times of the recording: the model only got the parts with speech. */
 function toRecording(segments: readonly VadSegment[]) {
   return (sec: number) => {
     let before = segments[0]

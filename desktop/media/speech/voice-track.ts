@@ -4,7 +4,7 @@ import type { ManifestTracks } from '../../../shared/records/clip-manifest.ts'
 import { argList } from '../tool/arg-list.ts'
 import { runFfmpeg, runJob } from '../tool/run-ffmpeg.ts'
 
-/** Where the words of a clip are heard. */
+/** The sound track with a clip's speech. */
 export interface VoiceTrack {
   kind: 'mic' | 'mix'
   /** What the media tool is to read, and which of its streams. */

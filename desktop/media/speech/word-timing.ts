@@ -144,7 +144,7 @@ function endWithVoice(cue: WordedCue, speechEndSec: number, nextSec: number): Ma
   return { ...cue, endSec, words: fitWords(cue.words, cue.startSec, Math.min(spokenUntilSec, endSec)) }
 }
 
-/** Lets captions come with the voice and go when it stops. */
+/** Corrects the captions' times by the recording's loudness, so that they appear and disappear with the voice. */
 export function followVoice(
   cues: readonly ManifestCaption[],
   loudness: Loudness,

@@ -1,4 +1,4 @@
-/** Television is a thousandth slower than it is named: 29.97 frames a second are called 30. */
+/** NTSC frame rates are a thousandth slower than their names: "30" means 29.97 frames a second. */
 export const NTSC_SLOWNESS = 1.001
 
 /** Rates are told to two decimals. */

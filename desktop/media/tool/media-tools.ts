@@ -16,7 +16,7 @@ export function createMediaTools({ userData }: { userData: string }): MediaTools
   const installed = findMediaTool()
   const newer = process.platform === 'win32' ? createNewerMediaTool(join(userData, 'media-tool')) : undefined
 
-  /** Each wait is much longer than the last: what comes in vain is large. */
+  /** Waits much longer after each failure, because the download is large. */
   async function fetchNewer(waitMs = TRY_AGAIN_MS) {
     await newer?.fetch()
     if (newer && !newer.path()) setTimeout(() => void fetchNewer(waitMs * 4), waitMs).unref()

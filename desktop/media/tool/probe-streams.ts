@@ -45,9 +45,9 @@ export interface ProbeResult {
 }
 
 const MIN_HD_HEIGHT = 720
-/** Fine enough for whatever a recording of an uneven rate shows where it moves. */
+/** The frame rates to choose from for a recording with an uneven rate. */
 const FINE_RATES = [60, 120, 240]
-/** Finer ones are only how exactly the file tells the time. */
+/** Finer steps aren't a frame rate, only the precision of the file's times. */
 const MAX_STEPS = 240
 const PROBE_TIMEOUT_MS = 15_000
 const MAX_BANNER_CHARS = 256_000
@@ -187,10 +187,10 @@ function parseStreamLine(description: string): Omit<StreamRecord, 'index' | 'kin
   }
 }
 
-/** Frames come whole a second, or a thousandth slower. Anything else is an average, whatever a copied file says. */
+/** Whether this is a real frame rate: a whole number, or a thousandth less. All others are averages. */
 const isRate = (fps: number) => isWholeRate(fps) || isNtscRate(fps)
 
-/** From how many frames there are a second, and in which steps they come, as far as the tool could tell. */
+/** Finds the frame rate from the average and the smallest step between frames that the tool reports. */
 function steadyRate(average: number, steps: number): number {
   const told = steps >= average - 1 && steps <= MAX_STEPS ? steps : average
   return isRate(told) ? told : (FINE_RATES.find((rate) => rate > told) ?? told)
@@ -210,7 +210,10 @@ export const isHdr = (probe: ProbeResult): boolean => probe.streams.some(({ kind
 /** Frames a second of the picture. */
 export const frameRate = (probe: ProbeResult) => probe.streams.find(({ kind, fps }) => kind === 'video' && fps)?.fps
 
-/** How the picture stores its colours. Players take small pictures that don't say it for old ones. */
+/**
+ * How the picture stores its colours. If the file doesn't say it, video players assume the older way for small
+ * pictures.
+ */
 export function colorMatrix(probe: ProbeResult): ColorMatrix {
   const { colors, height = MIN_HD_HEIGHT } = probe.streams.find(({ kind }) => kind === 'video') ?? {}
   return colors ?? (height < MIN_HD_HEIGHT ? 'bt601' : 'bt709')

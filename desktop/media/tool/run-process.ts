@@ -30,7 +30,7 @@ export function lastWords(stderrTail: string): string {
 
 const liveJobs = new Set<ChildProcess>()
 
-/** Whether the host works on a file that it should not be stopped in. */
+/** Whether a job is running that shouldn't be interrupted. */
 export const anyMediaJobRunning = () => liveJobs.size > 0
 
 export function killAllMediaJobs() {

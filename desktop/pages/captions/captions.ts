@@ -4,7 +4,7 @@ import type { CaptionCanvas, CaptionLook, DrawnCaption } from '../../../shared/c
 import { CAPTION_FRAME_HEIGHT, captionEffectStrengths } from '../../../shared/captions/caption-effects.ts'
 import { pictureOf } from './picture-of.ts'
 
-// The host calls these two. It wants many captions drawn at a time, because every picture brings its fonts along.
+// The host calls the functions below with many captions at a time, because every picture has to contain its fonts.
 
 let canvas: CaptionCanvas
 

@@ -1,10 +1,10 @@
 import type { CaptionCanvas } from '../../../shared/captions/drawn-captions.ts'
 
 const SVG = 'http://www.w3.org/2000/svg'
-/** What no XML file may hold: controls, and halves of letters. */
+/** Characters that XML forbids: control characters and unpaired surrogates. */
 const UNWRITABLE = /[\p{Cs}\uFFFE\uFFFF]|[^\P{Cc}\t\n]/gu
 
-/** A picture of an element, which must bring its looks along: no style sheet and no font of the page is seen there. */
+/** A picture of an element. It is drawn outside of the page, so its styles must be inline and its fonts are passed in. */
 export async function pictureOf(element: HTMLElement, { fonts, language }: CaptionCanvas): Promise<HTMLImageElement> {
   const { offsetWidth: width, offsetHeight: height } = element
   const looks = document.createElement('style')

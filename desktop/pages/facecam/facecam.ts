@@ -29,7 +29,7 @@ async function findCamera(): Promise<MediaTrackConstraints> {
   return { ...size, ...(deviceId !== undefined && { deviceId: { exact: deviceId } }) }
 }
 
-/** The microphone as it hears: its recording is compared with the clip's. */
+/** The microphone without any processing, because its recording is compared with the clip's. */
 async function findMicrophone(): Promise<MediaTrackConstraints | false> {
   const label = textOf('microphoneLabel')
   if (textOf('microphone') !== '1' || label === '') return false

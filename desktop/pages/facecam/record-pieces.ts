@@ -8,12 +8,12 @@ interface Piece {
 interface PieceListeners {
   pieceMs: number
   onStarted(): void
-  /** Ends when the piece is in safe hands. */
+  /** Resolves when the host has stored the piece. */
   onPiece(piece: Piece): Promise<void>
   onFailed(error: unknown): void
 }
 
-/** The lightest first, for a game needs the machine: the second costs three times as much, VP8 even five times. */
+/** The one that costs the processor least comes first: the second costs three times as much, VP8 five times. */
 const FORMATS = ['video/webm;codecs=h264,opus', 'video/webm;codecs=vp9,opus']
 const BITS_PER_SECOND = 2_000_000
 

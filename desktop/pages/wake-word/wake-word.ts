@@ -11,7 +11,7 @@ declare global {
 const bridge = window.wakeWordAPI
 /** Nobody hears this page: without a sound output, the browser has far less to do. */
 const SOUND = { sampleRate: 16_000, latencyHint: 'playback', sinkId: { type: 'none' } } as const
-/** The words as they are: what makes calls clearer would change them, and make the game's own sound quieter. */
+/** No processing: what makes calls clearer would change the spoken words, and make the game's own sound quieter. */
 const UNCHANGED = { echoCancellation: false, noiseSuppression: false, autoGainControl: false }
 
 async function openMicrophone() {

@@ -133,7 +133,7 @@ export async function openDiscordConnection({
   }
 }
 
-/** No request can have this name, which stands for the answer to the handshake. */
+/** The name for the answer to the handshake. Requests have other names. */
 const HANDSHAKE = 'handshake'
 
 async function connectFirst(pipes: readonly string[], timeoutMs: number): Promise<Socket> {

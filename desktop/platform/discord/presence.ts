@@ -110,7 +110,7 @@ export function createDiscordPresence({
     }
   }
 
-  /** One update at a time; what changes meanwhile is taken up by one more. */
+  /** Sends one update at a time, and one more if something has changed meanwhile. */
   async function runUpdates() {
     updating = true
     do {

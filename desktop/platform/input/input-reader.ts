@@ -4,7 +4,7 @@ import { followHost } from '../sidecar-process.ts'
 import { createPadReader, type PadReader } from './pad-reader.ts'
 import { loadSdl } from './sdl.ts'
 
-/** With a controller in play, a press is never noticed later than this. */
+/** The interval while a controller is connected: a press is noticed within this time. */
 const ACTIVE_POLL_MS = 8
 /** Enough to notice controllers that come and go. */
 const IDLE_POLL_MS = 250

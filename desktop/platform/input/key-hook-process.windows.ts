@@ -6,7 +6,7 @@ import { MOUSE_WANTED, reportKeys } from './key-reports.ts'
 import { keycodeOf } from './virtual-keys.ts'
 
 const LOOK_EVERY_MS = 15
-/** So long after the last key, the system's word for what is held is the newer one. */
+/** After a pause this long, the system's own state of the keys is up to date, and used in place of the counted one. */
 const SETTLED_MS = 500
 
 const SHIFT = 0x10

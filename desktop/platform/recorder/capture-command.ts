@@ -6,11 +6,11 @@ import { type EncoderFeature, SOFTWARE_ENCODER, type ToolFeatures } from './tool
 
 const FIRST_TRACK = 1
 const TRACKS = [1, 2, 4, 8, 16, 32]
-/** Raw pictures wait here when the encoder is late; each is several megabytes. */
+/** How many raw pictures may wait for the encoder. Each is several megabytes. */
 const PICTURE_QUEUE = 16
 const SOUND_QUEUE = 512
 
-/** Where one run of the tool stands in a recording. What it sees or hears earlier is left out. */
+/** The time at which one run of the tool begins. What it records before that is left out. */
 export interface RunStart {
   wallClockMs: number
   /** The same moment on the clock of the recording. */
@@ -104,11 +104,12 @@ function encoderArguments(
   const limits = argList`-maxrate ${bitrate}k -bufsize ${bitrate * 2}k -g ${interval}`
   const chosenPreset = typeof preset === 'string' ? argList`-preset ${preset}` : []
   if (encoder !== SOFTWARE_ENCODER) {
-    // Some cards tell only once how to read their pictures, and the buffer soon drops the beginning.
+    // Some cards write the stream's headers only once, at the beginning, which the buffer soon drops. So they are
+    // repeated.
     const headers = argList`-bsf:v dump_extra=freq=keyframe`
     return [...encoder.codec, ...argList`-b:v ${bitrate}k`, ...chosenPreset, ...limits, ...headers]
   }
-  // An even quality: a calm picture takes a fraction of the bitrate, and of the processor.
+  // Constant quality instead of a constant bitrate: calm pictures then take far less space and processor time.
   const quality = argList`-crf 22 -keyint_min ${interval} -sc_threshold 0`
   // Looking three pictures ahead saves a fifth of the size; more would keep a new clip waiting for its end.
   const ahead = argList`-threads 2 -bf 1 -x264-params rc-lookahead=3:sync-lookahead=0`

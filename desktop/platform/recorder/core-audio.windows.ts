@@ -16,15 +16,15 @@ const ALL_CONTEXTS = 23
 const READ = 0
 const SHARED = 0
 const LOOPBACK = 0x20000
-/** Windows turns whatever the device has into the format that is asked for. */
+/** Lets Windows convert the device's sound to the requested format. */
 const CONVERTED = 0x88000000
 const BUFFER_TICKS = 20_000_000n
 const TICKS_PER_MS = 10_000
 const IS_SILENT = 2
 const HAS_NO_TIME = 4
-/** What a device has held for longer is lost. */
+/** Older packets can't have a correct time. */
 const OLDEST_MS = 2_500
-/** Even in a quiet room a microphone hears something. */
+/** A microphone that gives only zeros for this long isn't working: even a quiet room has some noise. */
 const SILENT_AFTER_MS = 5_000
 const VALUE_BYTES = 24
 const POINTER_AT = 8
@@ -170,7 +170,9 @@ function ownFormatOf(client: Com): DescribedFormat {
   return { format: readWave(description), description }
 }
 
-/** Microphones that gave only zeros when Windows was to convert their sound, with the format that they are heard in. */
+/**
+ * Microphones that gave only zeros when Windows converted their sound, with their own formats, which are used instead.
+ */
 const ownFormats = new Map<string, DescribedFormat>()
 
 /** Hears a microphone, or what an output plays. */
@@ -211,7 +213,10 @@ export function openStream(direction: Direction, id: string): SoundStream {
     return { pcm, atMs: isTrue ? Date.now() - ageMs : undefined }
   }
 
-  /** With some headsets Windows converts every sound to silence. The next stream is to take it as it comes. */
+  /**
+   * With some headsets, Windows converts all sound to silence. Notes that, so that the next stream uses the headset's
+   * own format.
+   */
   function noteSilence(pcm: Buffer) {
     silentMs = pcm.every((value) => value === 0) ? silentMs + lengthMs(pcm) : -Infinity
     if (silentMs < SILENT_AFTER_MS) return

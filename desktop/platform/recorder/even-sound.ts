@@ -25,14 +25,22 @@ export interface HeardSound {
 export interface EvenSound {
   readonly format: SoundFormat
   add(heard: HeardSound): void
-  /** An output that plays nothing says nothing either: what is overdue is taken for silence, or all that nobody brings. */
+  /**
+   * An output that plays nothing sends no packets. Fills such gaps with silence: up to what may still arrive late, or,
+   * when nothing may follow, up to now.
+   */
   fillSilence(of: { mayFollow: boolean }): void
 }
 
 const OVERDUE_MS = 300
-/** Clocks and packets are never quite even, least of all those of virtual microphones; a smaller gap or overlap is none. */
+/**
+ * Smaller gaps and overlaps are ignored, because the times of packets are never exact, especially those of virtual
+ * microphones.
+ */
 const UNEVEN_MS = 50
-/** No recording holds more: the clock has leapt, as after sleep, and another tool is about to begin. */
+/**
+ * A longer gap can only come from a change of the clock, as after sleep. It isn't filled, as the recording begins anew.
+ */
 const MOST_SILENCE_MS = 600_000
 
 /** Makes one sound without gaps out of packets that have times; it begins at `fromMs`. */

@@ -39,7 +39,7 @@ export interface LocalRecorder extends RecorderPackage {
   close(): Promise<void>
 }
 
-/** What a recording leans on. */
+/** What a recording uses, for the log. */
 export interface RecordingMeans {
   mediaTool: string
   /** How the picture is taken. */
@@ -52,7 +52,7 @@ interface LocalRecorderOptions {
   /** The best media tool first. Others may come while the program runs. */
   findTools: () => readonly string[]
   desktop: DesktopWindows
-  /** The seconds held wait here, because the player may move the folder of clips during a game. */
+  /** The buffer's files. Not in the folder of clips, as the player may move that during a game. */
   bufferFolder: string
   onRecording?: ((means: RecordingMeans) => void) | undefined
 }
@@ -79,7 +79,10 @@ export function createLocalRecorder({
   let buffer: ReplayBuffer | undefined
   /** A buffer that starts or stops; another may not start meanwhile. */
   let changing = false
-  /** Cuts that are not files yet. A game that is left right after the clip key must not take the clip along. */
+  /**
+   * Clips that are still being written. If the game ends right after the clip key was pressed, they are finished all
+   * the same.
+   */
   const saving = new Set<Promise<unknown>>()
   const untilSaved = () => Promise.race([Promise.all(saving), sleep(SAVE_TIMEOUT_MS, undefined, { ref: false })])
 
@@ -114,7 +117,7 @@ export function createLocalRecorder({
     return { ...picture, find: async () => ((await desktop.isLocked()) ? undefined : picture.find()) }
   }
 
-  /** What shows no picture makes room for the next best: an encoder, a way to see the desktop, at last the tool itself. */
+  /** Starts a recording. If no picture comes, tries the next best encoder, way to see the desktop, or media tool. */
   async function record(options: ReplayOptions, settings: CaptureSettings): Promise<ReplayBuffer> {
     const tool = await tools.choose()
     useKnownEncoder(settings, tool)
@@ -173,7 +176,7 @@ export function createLocalRecorder({
     } finally {
       changing = false
     }
-    void tools.choose().catch(() => {}) // where that takes a while, it is done when the next game begins
+    void tools.choose().catch(() => {}) // done now, as it may take a while, and the next game shouldn't wait
   }
 
   return {

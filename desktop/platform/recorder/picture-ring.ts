@@ -3,10 +3,10 @@ import { join } from 'node:path'
 import { removeFolder } from '../../files/job-folders.ts'
 import { createStreamReader, TICKS_PER_MS } from './transport-stream.ts'
 
-/** When the window changes its size, the next tool sees it again within this time. */
+/** After a window has changed its size, the next run of the tool begins within this time. */
 const LONGEST_CHANGE_MS = 1_500
 
-/** Half a minute at the usual quality fits, and the disk has nothing to do for hours. */
+/** Enough for half a minute at the usual quality, so that nothing has to be written to the disk. */
 const MEMORY_BYTES = 64 * 1024 * 1024
 
 interface PictureRingOptions {
@@ -16,15 +16,18 @@ interface PictureRingOptions {
   memoryBytes?: number
 }
 
-/** The pictures from one that stands by itself up to the next such. */
+/** A keyframe, and the pictures up to the next one. */
 interface Group {
   startMs: number
   startTicks: number
   endMs: number
-  /** A clip can begin in it up to here: players leave out a picture that was there before the clip. */
+  /**
+   * The latest time at which a clip can begin in this group: video players leave out pictures from before a clip's
+   * beginning.
+   */
   lastStartMs: number
   path: string
-  /** Kept in memory while it isn't on the disk, for good when the disk refuses it. */
+  /** The group's bytes while they aren't on the disk. They stay in memory if they can't be written. */
   data: Buffer | undefined
 }
 
@@ -35,7 +38,7 @@ export interface PictureCut {
   startTicks: number
   /** On the clock of the recording. */
   startMs: number
-  /** To be called when the parts are read, or no longer wanted: the ring drops nothing until then. */
+  /** Must be called once the parts have been read, or aren't needed any more. Until then, the ring deletes nothing. */
   release(): void
 }
 
@@ -49,11 +52,11 @@ export interface PictureRing {
   /** The first and last moment held; undefined before the first picture. */
   readonly span: { startMs: number; endMs: number } | undefined
   /**
-   * What is held from `startMs` on, at most all of it, with what is added until `isComplete` settles. It begins with a
-   * picture of that time, not with what was seen before a pause. Undefined before the first picture.
+   * All pictures from `startMs` on, including those that are added until `isComplete` settles. After a pause, it begins
+   * with the first picture after that. Undefined before the first picture.
    */
   cut(startMs: number, isComplete: Promise<unknown>): PictureCut | undefined
-  /** Holds as much from now on. */
+  /** Changes how much is kept. */
   keep(ms: number): void
   clear(): Promise<void>
 }
@@ -139,7 +142,7 @@ export function createPictureRing(options: PictureRingOptions): PictureRing {
     for (const { data, path } of chosen) yield data ?? (await readFile(path))
   }
 
-  /** Nothing is dropped while a cut is in use, so places in the list stay the same. */
+  /** Indexes stay valid, because nothing is dropped while a cut is in use. */
   function from(first: number) {
     const held = groups.slice(first)
     // What is still being written ends in the middle of a picture.
@@ -174,7 +177,7 @@ export function createPictureRing(options: PictureRingOptions): PictureRing {
       const startMs = Math.max(first.startMs, Math.min(wantedStartMs, groups[index]?.lastStartMs ?? wantedStartMs))
       const startTicks = first.startTicks + (startMs - first.startMs) * TICKS_PER_MS
       const held = groups.length
-      // Whoever reads may be slow to begin: the clip ends now all the same.
+      // The end is noted now, even if the reader begins much later.
       const end = isComplete.then(() => from(held))
       const parts = read(index < 0 ? [] : groups.slice(index), end)
       cutsInUse.add(parts)

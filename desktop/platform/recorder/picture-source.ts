@@ -11,14 +11,14 @@ export interface SeenPicture {
   input: readonly string[]
 }
 
-/** Where the picture is that a recording was made for, whatever size it takes on. */
+/** Finds the picture of a recording, also after its size or place has changed. */
 export interface PictureFinder {
   /** Undefined while there is nothing to see. */
   find(): Promise<SeenPicture | undefined>
   close(): void
 }
 
-/** Sees a picture in the best way that can show it; `place` says where it is for each. */
+/** Finds the best way to record a picture. `place` says where the picture is for a certain way. */
 export type See = (place: (way: PictureWay) => Promise<PictureSource | undefined>) => Promise<SeenPicture | undefined>
 
 export function seeWith(tool: Pick<RecorderTool, 'ways'>, options: PictureOptions): See {

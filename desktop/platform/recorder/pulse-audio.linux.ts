@@ -2,7 +2,10 @@ import { decode, load, struct } from 'koffi'
 import { FRAME_BYTES, SOUND_RATE, USUAL_FORMAT } from './even-sound.ts'
 import type { SoundStream } from './sound-system.ts'
 
-/** Hears devices of the sound server. Its library does nothing between two reads, so that nothing wakes up for it. */
+/**
+ * Records from the sound server. Its library works only during a read, so that it doesn't wake up the processor in
+ * between.
+ */
 
 type Pointer = bigint
 
@@ -103,7 +106,7 @@ export function openStream(device: string): SoundStream {
     pulse.releaseQuestion(pulse.moveRecording(context, pulse.indexOf(recording), device, null, null))
   }
 
-  /** When the next sound is heard: the server knows it of the one that it has taken last. */
+  /** The time of the next sound to be read. The server only tells that of the newest one. */
   function nextTime(from: Pointer) {
     const told = pulse.timing(from) as Pointer | null
     if (!told) return undefined
@@ -133,7 +136,7 @@ export function openStream(device: string): SoundStream {
       for (let piece = readPiece(from); piece; piece = readPiece(from)) pieces.push(piece)
       const pcm = Buffer.concat(pieces)
       if (pcm.length === 0) {
-        // What the server tells by itself every now and then would date the next sound back to before the pause.
+        // Asks for the present time. The server's regular reports may be from before the pause.
         pulse.releaseQuestion(pulse.askTiming(from, null, null))
         return []
       }

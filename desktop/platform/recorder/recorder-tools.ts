@@ -10,14 +10,14 @@ import { readToolFeatures, SOFTWARE_ENCODER, type ToolFeatures } from './tool-fe
 const ONE_PICTURE_TIMEOUT_MS = 8_000
 const execute = promisify(execFile)
 
-/** A media tool with what it can do on this machine, as far as that has been tried. */
+/** A media tool with what it can do on this machine, as far as is known so far. */
 export interface RecorderTool extends ToolFeatures {
   readonly path: string
   /** How it sees the desktop, the best way first. */
   ways: readonly PictureWay[]
 }
 
-/** A recording got nothing of a picture that was there to be seen. */
+/** A recording stayed without pictures although there was something to see. */
 export class NothingRecorded extends Error {
   readonly picture: SeenPicture
 
@@ -27,7 +27,7 @@ export class NothingRecorded extends Error {
   }
 }
 
-/** The media tools that can record. What one of them has failed to do is not asked of it again for the same game. */
+/** The media tools that can record. If something fails with one of them, it isn't tried again for the same game. */
 export interface RecorderTools {
   /** The best that works. */
   choose(): Promise<RecorderTool>
@@ -35,7 +35,7 @@ export interface RecorderTools {
   learn(tool: RecorderTool, encoder: string, failure: NothingRecorded): Promise<boolean>
   /** Leaves out a way to see the desktop that shows only black, as long as there are others. */
   leaveBlack(tool: RecorderTool, way: PictureWay): void
-  /** Finds out anew what works: a game that has ended may have kept the graphics card to itself. */
+  /** Forgets the failures: the game that has ended may have blocked the graphics card. */
   startOver(): void
 }
 

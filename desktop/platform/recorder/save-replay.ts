@@ -16,12 +16,12 @@ import type { CaptureCut } from './tape.ts'
 import { createStreamReader, TICKS_PER_MS } from './transport-stream.ts'
 import { setTrueLength } from './true-length.ts'
 
-/** With its usual short queue the tool mostly sleeps when it reads two inputs. */
+/** With two inputs, the tool's usual short queue makes it wait most of the time. */
 const streamInput = (source: string) => argList`-thread_queue_size 4096 -f mpegts -i ${source}`
 /** A microphone that was switched on during the game has a track that begins late. The tool must read up to there. */
 const wholeInput = argList`-probesize 200M -analyzeduration 1000M`
 
-/** One that was added just now has nothing to be heard yet, and no clip can hold it. */
+/** The tracks that have any sound. One that was added just now has none yet, and would break the file. */
 function tracksIn(sound: Buffer) {
   const pieces = createStreamReader()
     .read(sound)
@@ -36,7 +36,7 @@ interface SaveOptions {
   output: string
 }
 
-/** As much as a media tool reads at once. An old one that gets less to begin with loses its way back to the first pictures. */
+/** As much as a media tool reads at once. Older ones lose the first pictures if they get less at the beginning. */
 const PIECE_BYTES = 32 * 1024
 
 async function* inLargePieces(parts: AsyncIterable<Buffer>) {
@@ -60,7 +60,7 @@ async function makeSilence(ffmpegPath: string, startSeconds: string, signal: Abo
   return createStreamReader().read(stdout).data
 }
 
-/** Whoever asked for the clip has given it up by then. */
+/** After this time, the caller has given up. */
 const SAVE_TIMEOUT_MS = 15_000
 
 /** Puts what was recorded last into an MP4 file, without encoding it again. */
@@ -71,7 +71,7 @@ export async function saveReplay({ ffmpegPath, capture, pastMs, output }: SaveOp
   try {
     return await saveCut(cut, to)
   } catch (error) {
-    // The player may have moved the folder just then, and the seconds are still held.
+    // The player may have moved the folder meanwhile. The buffer still has the same seconds.
     const again = to.signal.aborted ? undefined : cut.again()
     if (!again) throw error
     console.warn('[recorder] a clip could not be written and is cut once more', error)
@@ -87,7 +87,7 @@ interface Target {
 
 async function saveCut(cut: CaptureCut, target: Target): Promise<Replay> {
   const { ffmpegPath, output, signal } = target
-  // Whoever checks new files for viruses may hold what an earlier try has left there.
+  // A new name, as a virus scanner may still hold the file of an earlier attempt.
   const file = freePath(dirname(output), basename(output))
   try {
     await mkdir(dirname(file), { recursive: true })

@@ -22,8 +22,8 @@ interface DesktopNow {
 }
 
 /**
- * Collects the sources of one recording, from what was on the desktop when it was made. `onBuilt` learns which picture
- * the settings stand for, because the host sees and changes only sizes, encoder and sound.
+ * Collects the sources of one recording. The built settings hold only sizes, encoder and sound, as the host knows them,
+ * so `onBuilt` passes on which picture belongs to them.
  */
 export function createSettingsBuilder(
   { includeDefaultAudioSources = true, separateAudioTracks = false, videoEncoder }: SettingsBuilderOptions,

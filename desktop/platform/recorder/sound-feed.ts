@@ -4,7 +4,7 @@ import type { AudioSource } from '../game-platform.ts'
 import { createEvenSound, type EvenSound, type SoundFormat, USUAL_FORMAT } from './even-sound.ts'
 import type { SoundStream, SoundSystem } from './sound-system.ts'
 
-/** Games play in tiny pieces. Whoever woke up for each of them would do so hundreds of times a second. */
+/** Games play sound in tiny pieces, hundreds a second. Reading them less often saves processor time. */
 const READ_EVERY_MS = 50
 const LOOK_FOR_DEVICE_MS = 1_000
 
@@ -20,11 +20,12 @@ export const NO_SOUND: AudioSource = { id: '', name: 'nothing' }
 
 /** Hears the sources of a recording for as long as it runs. */
 export interface SoundFeeds {
-  /** Hears these from now on, and says in which format each will be given to a tool. */
+  /** Records from these sources from now on. Returns the format in which the media tool will get each. */
   hear(sources: readonly AudioSource[]): readonly SoundFormat[]
   /**
-   * Gives a tool what is heard of each source from `fromMs` on, by a pipe for each. Answers how to end that; what is heard
-   * until the next tool begins waits for it. `onOtherFormat` hears when only another tool can go on.
+   * Writes the sound of each source from `fromMs` on to its pipe. Returns a function that ends this; what is recorded
+   * until the next call is kept for that. `onOtherFormat` is called when a source changes its format, which needs a new
+   * run of the tool.
    */
   give(pipes: readonly Writable[], fromMs: number, onOtherFormat: () => void): () => void
   /** Lets go of the devices; a tool that still listens hears them anew. */

@@ -9,7 +9,7 @@ export interface SoundRing {
   readonly endMs: number | undefined
   /** Empty when nothing was heard then. */
   cut(startMs: number, endMs: number): Buffer
-  /** Holds as much from now on. */
+  /** Changes how much is kept. */
   keep(ms: number): void
 }
 

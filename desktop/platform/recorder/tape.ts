@@ -5,7 +5,7 @@ import { createSoundRing, type SoundRing } from './sound-ring.ts'
 
 /** The tool needs about this long until its first picture. */
 const TOOL_START_MS = 300
-/** So much of a picture goes into an encoder before the first of it comes out. */
+/** An encoder takes in this much before it puts out the first picture. */
 const HELD_BACK_MS = 500
 /** Pictures that are shown after the last one that has arrived. */
 const REORDERED_MS = 100
@@ -23,8 +23,8 @@ export interface CaptureCut extends PictureCut {
   sound(): Promise<Buffer>
   startTimeEpoch: number
   /**
-   * To be asked once the parts are read. When the pictures ended before the cut did, because the game's window closed,
-   * this is one of the same length that ends with them.
+   * To be called once the parts have been read. If the pictures ended before the cut, because the game's window closed,
+   * returns a cut of the same length that ends with them.
    */
   earlier(): CaptureCut | undefined
   /** The same seconds once more, as long as they are held. */
@@ -35,20 +35,24 @@ export interface CaptureCut extends PictureCut {
 export interface Tape {
   readonly pictures: PictureRing
   readonly sounds: SoundRing
-  /** Whether a tool brings pictures now, or another one is about to go on with them. */
+  /** Whether a media tool delivers pictures now, or another one is about to. */
   isSeeing: boolean
   /**
-   * Where pictures of a tool begin that starts now. The first one is repeated from there on. Where it may stay the only
-   * one, because nothing moves, that makes it as many as an encoder holds back, and leaves no gap after those before.
+   * The time at which the pictures of a tool that starts now begin. The first one is repeated from there on. If it may
+   * stay the only one, because nothing moves, the time is early enough for the encoder to put it out, and leaves no
+   * gap.
    */
   pictureStart(first: { isOnlyOne: boolean }): RunStart
-  /** Where the sounds of the next tool join those before. */
+  /** The time at which the next tool's sound must begin to follow without a gap. */
   soundStart(): RunStart
-  /** The last moments before now. Their end is still on the way through the encoder and follows within a fraction of a second. */
+  /**
+   * The last moments before now. Their end is still on the way through the encoder and follows within a fraction of a
+   * second.
+   */
   cut(pastMs: number): CaptureCut | undefined
-  /** What was heard so far is in no further clip. */
+  /** Leaves the sound that was recorded so far out of all later clips. */
   forgetSounds(): void
-  /** Holds as much from now on. */
+  /** Changes how much is kept. */
   keep(ms: number): void
   /** Nothing is added any more. */
   end(): void
@@ -102,7 +106,7 @@ export function createTape({ folder, keepMs: firstKeepMs }: { folder: string; ke
       const seenUntilMs = (pictures.span?.endMs ?? 0) + REORDERED_MS
       return startAt(tape.isSeeing ? seenUntilMs : Math.max(seenUntilMs, nowMs - HELD_BACK_MS))
     },
-    // Players pass over a gap in the sound and play the rest too early, so the next tool begins with silence.
+    // Video players ignore a gap in the sound and play the rest too early, so the next tool fills it with silence.
     soundStart: () => startAt(sounds.endMs ?? pictures.span?.startMs ?? STREAM_LEAD_MS),
     cut(pastMs) {
       const nowMs = Date.now() - zeroMs

@@ -87,7 +87,7 @@ async function findWorking(ffmpegPath: string, offered: typeof cardEncoders) {
   return working
 }
 
-/** What stands against this encoder; undefined when it works. */
+/** Why this encoder doesn't work; undefined when it does. */
 async function tryOneFrame(ffmpegPath: string, codec: readonly string[]) {
   const picture = argList`-v error -f lavfi -i nullsrc=s=1280x720 -frames:v 1 -pix_fmt nv12`
   const args = [...picture, ...codec, '-f', 'null', '-']

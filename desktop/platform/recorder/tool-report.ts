@@ -1,7 +1,7 @@
 import { cpus } from 'node:os'
 import type { RecorderStatistics } from '../game-platform.ts'
 
-/** Long enough for a share of late pictures that says something. */
+/** Long enough for a meaningful share of late pictures. */
 const STATISTICS_EVERY_MS = 2_000
 /** Below this part of late or lost pictures the recording keeps pace. */
 const LATE_PART = 0.05
@@ -13,8 +13,9 @@ export interface ToolReport {
 }
 
 /**
- * With an even source, pictures that are repeated or dropped came late. One that sends pictures at will, for a recording of
- * `frameRate`, has them repeated all the time: there it is late when the recording falls behind the clock.
+ * Finds out how many pictures came too late. From a source with an even rate, these are the ones that were repeated or
+ * dropped. Windows that send pictures only when they change have them repeated all the time; for these, `frameRate` is
+ * given, and the recording is late when it falls behind the clock.
  */
 export function createToolReport(
   onStatistics: (statistics: RecorderStatistics) => void = () => {},
@@ -49,7 +50,7 @@ export function createToolReport(
     framesBefore = frame
     missedBefore = missed
     onStatistics({
-      // A game that keeps every processor busy is no reason to record less of it while the pictures come in time.
+      // Left out while pictures come in time: that a game uses the whole processor is no reason to reduce the quality.
       ...(isBehind && { cpuUsage: busy * 100 }),
       renderSkippedFrames: late,
       renderTotalFrames: frame,

@@ -16,11 +16,11 @@ interface PacketStart {
   isTable: boolean
   /** A picture that needs no earlier one. */
   isKeyframe: boolean
-  /** The time of what begins here, in ticks that wrap; 0 for tables. */
+  /** The time of what begins here in the stream's ticks, which start again at 0 after 26 hours; 0 for tables. */
   ticks: number
-  /** The same in milliseconds, which go on. */
+  /** The same in milliseconds, without starting again. */
   ms: number
-  /** All that comes before this time has arrived. Some pictures come ahead of those that are shown before them. */
+  /** Everything before this time has arrived. Pictures don't come in the order in which they are shown. */
   wholeUntilMs: number
 }
 

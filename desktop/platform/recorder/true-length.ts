@@ -16,8 +16,9 @@ interface ToldLength {
 }
 
 /**
- * A clip that begins between two keyframes holds a few pictures from before, which are not shown. Old media tools count
- * them, and players would then show the last picture for as long. Answers the length in milliseconds.
+ * Corrects the length in a clip's headers. A clip that begins between two keyframes also contains the pictures since
+ * the first one, which aren't shown. Old media tools count them, so that video players would show the last picture for
+ * too long. Returns the length in milliseconds.
  */
 export async function setTrueLength(path: string): Promise<number> {
   const lengths = await whileLocked(() => readLengths(path))

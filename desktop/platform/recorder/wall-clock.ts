@@ -1,7 +1,7 @@
 const LOOK_EVERY_MS = 500
-/** Nobody notices in a clip what is less. */
+/** Smaller changes aren't noticeable in a clip. */
 const LEAP_MS = 1_000
-/** No host is busy for so long that it cannot look. */
+/** After a pause this long between two checks, the machine must have been asleep. */
 const ASLEEP_MS = 15_000
 
 /**

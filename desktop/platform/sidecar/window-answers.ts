@@ -22,7 +22,7 @@ export function createWindowAnswers({
   desktop: DesktopWindows
   findMediaTools: () => readonly string[]
 }) {
-  /** Where the keyboard goes back to after one of our own windows had it. */
+  /** The window that gets the focus back after one of our own had it. */
   let lastGameWindow: number | undefined
 
   async function isAlive({ hwnd, pid, executable }: Target & { hwnd?: number }) {

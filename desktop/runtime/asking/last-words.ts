@@ -3,7 +3,10 @@ import { fileURLToPath } from 'node:url'
 import { startDetached } from '../../processes/start-detached.ts'
 import { system32 } from '../../processes/system32.windows.ts'
 
-/** Whoever starts the program from a menu, or with the machine, sees nothing of what it prints. */
+/**
+ * Shows a text in a window of the system; false when it can't. Players who start the program from a menu don't see what
+ * it prints.
+ */
 type ShowLastWords = (text: string) => Promise<boolean>
 
 const ways: Partial<Record<NodeJS.Platform, ShowLastWords>> = {
@@ -14,5 +17,5 @@ const ways: Partial<Record<NodeJS.Platform, ShowLastWords>> = {
   linux: (text) => startDetached('notify-send', ['--app-name=Kestova', '--urgency=critical', '--', 'Kestova', text]),
 }
 
-/** Shows what ends the program in a way that needs no window of ours, and stays when the program has gone. */
+/** Tells the player why the program ends. Needs no window of ours, and stays open after the program's end. */
 export const showLastWords: ShowLastWords = ways[process.platform] ?? (async () => false)

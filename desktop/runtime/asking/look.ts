@@ -43,7 +43,7 @@ form.buttons, .buttons { display: flex; justify-content: flex-end; gap: 8px; mar
 .row { display: flex; gap: 12px; align-items: center; }
 `
 
-/** Escape is the quiet answer; the browser has no such rule of its own. */
+/** Escape presses the quiet button. A browser doesn't do that by itself. */
 const KEYS = /* js */ `addEventListener('keydown', (event) => {
   if (event.key === 'Escape') document.querySelector('[data-cancel]')?.click()
 })`

@@ -9,7 +9,7 @@ export interface QuestionOptions<Answer> {
   window: Omit<WindowOptions, 'name' | 'path'>
   /** The page's text. `form` holds what its links and fields have sent since. */
   render(form: URLSearchParams): string | Promise<string>
-  /** The answer in what the page has sent; undefined keeps asking. */
+  /** Reads the answer from what the page has sent. Undefined keeps the window open. */
   read(form: URLSearchParams): Answer | undefined
   /** The answer of a window that is closed without one. */
   unanswered: Answer

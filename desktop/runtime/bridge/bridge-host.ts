@@ -31,7 +31,7 @@ export interface BridgeTransport extends BridgeHost {
   disconnect(page: PageConnection): void
   /** Asks the host as the main window's page would; for a test on a machine that has no browser. */
   ask(channel: string, args: readonly unknown[]): Promise<unknown>
-  /** Answers a large result, once, at the address that the page was given. */
+  /** Serves a large result, once, under the id that the page was given. */
   takeLargeResult(id: string): Response
 }
 
@@ -42,7 +42,7 @@ export interface BridgeOptions extends Omit<ScriptOptions, 'binding' | 'object' 
 
 type Handler = (...args: unknown[]) => unknown
 
-/** Above this size a result reaches the page faster as a download. */
+/** Larger results are faster as a download than as a message. */
 const LARGE_RESULT = 1_000_000
 const NO_PATH = { ok: false, status: 0, message: 'no path' }
 
@@ -64,7 +64,7 @@ export function createBridgeTransport(options: BridgeOptions): BridgeTransport {
   const binding = `kestova_${randomUUID().replaceAll('-', '')}`
   const handlers = new Map<string, Handler>()
   const largeResults = new Map<string, string>()
-  /** How to reach each page whose bridge stands, in the order of opening. */
+  /** Sends a message to each page that has a bridge, in the order of opening. */
   const pages = new Map<PageConnection, (message: HostMessage) => void>()
 
   async function connect(page: PageConnection) {
@@ -129,7 +129,7 @@ export function createBridgeTransport(options: BridgeOptions): BridgeTransport {
 
     async function reply(message: PageMessage & { kind: 'request' }, contextId: number) {
       const result = await answer(message)
-      if (current?.contextId === contextId) tell(result) // else another document asks now
+      if (current?.contextId === contextId) tell(result) // else the page has been reloaded, and nobody waits for the answer
     }
 
     session.on('Runtime.executionContextCreated', ({ context }) => contexts.set(context.id, context))

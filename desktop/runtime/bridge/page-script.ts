@@ -18,7 +18,7 @@ export interface ScriptMember {
 }
 
 export interface ScriptSetup {
-  /** The name under which the browser has put the raw way to the host. */
+  /** The name of the function by which the page sends messages to the host. */
   binding: string
   origins: readonly string[]
   /** The name of the page's object; without one the page gets no bridge. */
@@ -102,7 +102,7 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
   delete page[setup.binding]
   if (!send || page.self !== page.top || !setup.origins.includes(page.location.origin)) return
 
-  // The page's own scripts may replace these later; the bridge keeps the true ones.
+  // Kept, because the page's own scripts may replace them later.
   const { parse, stringify } = JSON
   const load = fetch.bind(globalThis)
   const decoder = new TextDecoder()
@@ -191,7 +191,7 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
     Object.defineProperty(page, setup.object, { value: Object.freeze(api), enumerable: true })
   }
 
-  // Where the window is and whether it is in front: the browser tells the host of neither.
+  // Reports the window's place and focus, which the browser doesn't tell the host.
   let last = ''
   const report = () => {
     const bounds = [page.screenX, page.screenY, page.outerWidth, page.outerHeight] as const
@@ -200,7 +200,7 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
     if (text !== last) tell(message)
     last = text
   }
-  // The focus flutters while a window is taken off the screen; only where it ends counts.
+  // While a window is being hidden, the focus changes several times. Only the last state is reported.
   let settling = 0 as unknown as ReturnType<typeof setTimeout>
   const reportSoon = () => {
     clearTimeout(settling)
@@ -218,8 +218,8 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
     }
     return false
   }
-  // Its edges can be pulled; -1 is the left or upper one, 1 the right or lower one. At the edges of a full screen lie
-  // what the page has there, such as its scroll bar, and the upper one moves the window.
+  // Its edges can be dragged: -1 is the left or upper one, 1 the right or lower one. Not in full screen: there, the
+  // edges belong to the page, for instance to its scroll bar, and the upper one moves the window.
   const EDGE_PIXELS = 5
   const edgeAt = (place: number, length: number) => (place < EDGE_PIXELS ? -1 : place >= length - EDGE_PIXELS ? 1 : 0)
   const edgesAt = (event: PageEvent): Edges => {
@@ -260,7 +260,7 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
     if (event.button === 0 && isDragArea(event.target)) tell({ kind: 'toggle-maximize' })
   })
 
-  // Links that no window can follow, such as mail addresses.
+  // Hands links that aren't web pages, such as mail addresses, to the host.
   page.addEventListener('click', (event) => {
     const address = event.target.closest('a[href^="mailto:"]')?.href
     if (address === undefined || event.defaultPrevented) return
@@ -268,7 +268,7 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
     tell({ kind: 'outside', address })
   })
 
-  // Keys and menus of a browser that an application doesn't have.
+  // Switches off keys and menus that belong to a browser, not to an application.
   page.addEventListener(
     'keydown',
     (event) => {

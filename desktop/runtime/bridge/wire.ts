@@ -8,7 +8,7 @@ function holdsBytes(value: unknown): boolean {
 }
 
 function packBytes(this: Record<string, unknown>, key: string, value: unknown) {
-  const original = this[key] // a Buffer has made itself into a list of numbers by now
+  const original = this[key] // `JSON.stringify` has already turned a Buffer into a list of numbers in `value`
   return original instanceof Uint8Array ? { $bytes: Buffer.from(original).toString('base64') } : value
 }
 

@@ -31,7 +31,7 @@ export interface BrowserOptions {
 
 const START_ATTEMPTS = 5
 const STOP_MS = 3000
-/** Even from a slow disk, a browser has started by then. */
+/** Enough for a start from a slow disk. */
 const ANSWER_MS = 30_000
 
 const QUIET_FEATURES = [
@@ -53,8 +53,8 @@ const FLAGS = [
   '--disable-domain-reliability',
   '--disable-extensions', // a quarter of the browser's start
   '--disable-quic',
-  '--noerrdialogs', // a full disk brings seven
-  '--webrtc-ip-handling-policy=disable_non_proxied_udp', // the one road that would lead past the proxy
+  '--noerrdialogs', // on a full disk the browser would show seven
+  '--webrtc-ip-handling-policy=disable_non_proxied_udp', // WebRTC would otherwise bypass the proxy
   '--disable-sync',
   '--disable-search-engine-choice-screen',
   `--disable-features=${QUIET_FEATURES.join(',')}`,
@@ -84,12 +84,15 @@ function prepareProfile(folder: string) {
   try {
     writeFileSync(preferences, JSON.stringify(content))
   } catch (error) {
-    rmSync(preferences, { force: true }) // half a file would keep the next start from writing a whole one
+    rmSync(preferences, { force: true }) // deletes a half-written file, or the next start would leave it as it is
     console.warn("[runtime] could not write the browser's preferences", error)
   }
 }
 
-/** Distributions start the browser through a slow script; each further window can go without it. */
+/**
+ * Linux distributions wrap the browser in a slow script. This finds the real program behind it, to open further windows
+ * with.
+ */
 function realProgram(pid: number, executable: string) {
   try {
     const path = readlinkSync(`/proc/${pid}/exe`)

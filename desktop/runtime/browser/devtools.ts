@@ -43,7 +43,7 @@ interface Waiting {
 /** Speaks the browser's remote protocol over its pipe: JSON texts, each ended by a zero byte. */
 export function createDevtools(toBrowser: Writable, fromBrowser: Readable): Devtools {
   const waiting = new Map<number, Waiting>()
-  /** For each session by its id, and for the browser under '', who hears which event. */
+  /** The listeners by session and event. The browser's own session has the id ''. */
   const listeners = new Map<string, Map<string, Set<(detail: never) => void>>>()
   let lastId = 0
   let gone = false

@@ -6,8 +6,9 @@ import { join } from 'node:path'
 const ANSWER_MS = 1000
 
 /**
- * Says to a running browser what a second start of it says, over the socket in its profile: where it was started, and
- * its arguments. Answers whether the browser took it; on Windows there is no such socket.
+ * Chromium allows one process for each profile: a second start sends its arguments to the first over a socket in the
+ * profile folder, and ends. This sends the same message without starting a process. False when nobody took it, and on
+ * Windows, which has no such socket.
  */
 async function tellRunning(profileFolder: string, command: readonly string[]): Promise<boolean> {
   const socket = connect(join(profileFolder, 'SingletonSocket'))
@@ -25,8 +26,8 @@ async function tellRunning(profileFolder: string, command: readonly string[]): P
 }
 
 /**
- * Starts the browser once more, which opens a window in the running one. Its socket spares a whole start. The signal says
- * when that one has ended: a second start would stay in its place, and keep the profile from the next.
+ * Opens a window in the running browser, by its socket or else by a second start. The signal must abort when the
+ * running browser ends: a second start would then stay as a browser of its own and block the profile.
  */
 export async function startAgain(
   program: string,

@@ -23,7 +23,7 @@ function serveFolder(folder: string): ClientAnswer {
     const caching = { 'cache-control': hashed ? 'public, max-age=31536000, immutable' : 'no-cache' }
     const file = path === root ? undefined : await fileResponse(path, request, caching)
     if (file) return file
-    // A name such as "mr.smith" ends a page's address as it could end a file's; only the browser knows what it opens.
+    // A path such as "/mr.smith" may be a page or a file. The browser's `Accept` header tells which.
     const isPage = request.headers.get('accept')?.includes('text/html')
     if (!isPage && extname(path) !== '' && path !== root) return notFound()
     return (await fileResponse(join(root, 'index.html'), request, caching)) ?? notFound()

@@ -27,12 +27,12 @@ const withoutHops = ({ headers }: IncomingMessage) =>
   Object.fromEntries(Object.entries(headers).filter(([name]) => !HOP_HEADERS.has(name)))
 
 /**
- * Browsers ask for leave before a page's request, and go on asking when the page has long given up. Six such questions
- * that nobody answers would hold all connections to the service, even once it is well again.
+ * How long a CORS preflight may take. The browser goes on waiting for one even when the page has given up, and six of
+ * them without an answer would block all connections to the service.
  */
 const LEAVE_MS = 10_000
 
-/** Nothing for a request that Node reads, but would not send. */
+/** Undefined for a request that Node can read, but refuses to send on. */
 function requestLike(request: IncomingMessage, url: URL) {
   const { method } = request
   try {
@@ -56,7 +56,7 @@ export function forward(request: IncomingMessage, answer: ServerResponse, url: U
       answer.writeHead(response.statusCode ?? 502, withoutHops(response))
     } catch {
       response.destroy()
-      return void answer.destroy() // Node reads such an answer, too, but would not send it
+      return void answer.destroy() // Node can read such an answer, but refuses to send it on
     }
     answer.flushHeaders()
     response.pipe(answer)
@@ -69,7 +69,7 @@ export function forward(request: IncomingMessage, answer: ServerResponse, url: U
   request.pipe(passed)
 }
 
-/** Joins the browser's connection with the outside one; what passes is encrypted between the page and that host. */
+/** Connects the browser with an outside host. What passes is encrypted between the two. */
 export function tunnel(browser: Duplex, hostname: string, port: number, head: Buffer) {
   const outside = connect(port, hostname, () => {
     browser.write('HTTP/1.1 200 Connection established\r\n\r\n')

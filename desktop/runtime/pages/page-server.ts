@@ -27,7 +27,7 @@ export const OWN_ORIGINS: ReadonlyMap<string, readonly RecordingDevice[]> = new 
 const devicesOfHost = new Map(Array.from(OWN_ORIGINS, ([origin, devices]) => [new URL(origin).host, devices]))
 
 export interface HostPageServer extends PageServer {
-  /** The browser's only way out. */
+  /** The port of the proxy, through which all of the browser's requests go. */
   readonly port: number
   /** Proves to the server that a request comes from the host's own browser. */
   readonly cookie: { name: string; value: string }
@@ -105,7 +105,7 @@ export async function createPageServer({ client, allowedOrigins }: PageServerOpt
   }
 
   function answerRequest(request: IncomingMessage, answer: ServerResponse) {
-    // A proxy is asked for whole addresses; anyone else who finds the port sends a path and its host's name.
+    // Browsers send a proxy the full address. A bare path comes from somebody else who has found this port.
     const address = request.url ?? '/'
     const url = parseUrl(address.startsWith('/') ? `http://${request.headers.host}${address}` : address)
     if (!url) answer.writeHead(400).end()

@@ -11,8 +11,8 @@ export const autostartFile = () => join(configHome(), 'autostart', 'kestova.desk
 export const applicationFile = () => join(dataHome(), 'applications', 'kestova.desktop')
 
 /**
- * One argument as the `Exec` line wants it: quoted, then escaped once more as a text of the file. Plain ones stay
- * plain, because `xdg-open` on its own reads no quotes.
+ * Quotes an argument for the `Exec` line, and escapes the result for the file. Simple arguments stay as they are,
+ * because `xdg-open` doesn't understand quotes.
  */
 function quoteArgument(argument: string) {
   if (/^[\w./:@=+,-]+$/.test(argument)) return argument

@@ -6,7 +6,10 @@ import { runProgram } from './run-program.ts'
 const STORE = String.raw`Software\Microsoft\Windows\CurrentVersion\CapabilityAccessManager\ConsentStore`
 const NAMES = { camera: 'webcam', microphone: 'microphone' } as const satisfies Record<RecordingDevice, string>
 
-/** The switches of the machine, of its user and of programs that no store has installed: each can refuse. */
+/**
+ * Windows has three switches: for the whole machine, for this user, and for programs that aren't from its store. Each
+ * can refuse.
+ */
 function switchesOf(device: RecordingDevice) {
   const place = `${STORE}\\${NAMES[device]}`
   return [`HKLM\\${place}`, `HKCU\\${place}`, `HKCU\\${place}\\NonPackaged`]

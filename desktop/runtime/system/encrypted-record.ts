@@ -5,7 +5,7 @@ import type { Secrets } from '../runtime.ts'
 
 /** One record of secrets in a file that only this user of this machine can read. */
 export interface EncryptedRecord<T> {
-  /** Nothing, too, while the user's keyring is locked. */
+  /** Also undefined while the user's keyring is locked. */
   read(): T | undefined
   /** The same, once the keyring has answered. */
   open(): Promise<T | undefined>

@@ -4,7 +4,9 @@ import koffi from 'koffi'
 import type { FileManager } from './file-manager.ts'
 
 const DELETE = 3
-/** Into the recycle bin, without questions or windows; but never past the bin without asking. */
+/**
+ * Moves to the recycle bin without asking or showing anything. If a file doesn't fit into the bin, Windows still asks.
+ */
 const TO_BIN_QUIETLY = 0x40 | 0x10 | 0x4 | 0x400 | 0x4000
 
 export const fileManager: FileManager = {

@@ -21,8 +21,8 @@ async function lookUp(secretTool: string): Promise<Buffer | undefined> {
 }
 
 /**
- * Asks the keyring for the key of the user's secrets. A keyring that has given one before must not get a new one: it
- * would take the place of the key that the secrets need.
+ * Asks the keyring for the key of the user's secrets, and stores a new one if it has none. Not if it has had one
+ * before: that would be replaced, and with it all secrets would be lost.
  */
 export async function askKeyring(
   secretTool: string,
@@ -33,5 +33,5 @@ export async function askKeyring(
   if (hasKey) throw new Error('the keyring stays locked; new secrets are encrypted with the key file')
   const input = newKey().toString('base64')
   await runProgram(secretTool, ['store', '--label', 'Kestova', ...ATTRIBUTES], { input, timeoutMs: ANSWER_MS })
-  return lookUp(secretTool) // what it really keeps
+  return lookUp(secretTool) // read back, to have what the keyring has really stored
 }

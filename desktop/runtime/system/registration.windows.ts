@@ -23,7 +23,7 @@ const startUnseen = fileURLToPath(new URL('start-unseen.windows.js', import.meta
 /** Windows ignores a longer command at a login; the folder of the program alone may be as long. */
 const MAX_LOGIN_COMMAND = 260
 
-/** As a script's text. The script host takes letters outside of ASCII for others. */
+/** A text in a script, with all characters outside of ASCII escaped, because the script host misreads them. */
 const quoteForScript = (text: string) =>
   JSON.stringify(text).replaceAll(
     /[^\x20-\x7e]/g,

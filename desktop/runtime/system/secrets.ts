@@ -25,13 +25,13 @@ export interface SecretsOptions {
 }
 
 interface KeyFile {
-  /** First byte of everything that was encrypted with its key. */
+  /** The first byte of everything that is encrypted with this key, to find the key again. */
   readonly mark: number
   read(): Buffer | undefined
   write(key: Buffer): void
 }
 
-/** Says of a secret that the keyring holds its key. */
+/** Marks secrets whose key is in the keyring. */
 const KEYRING_MARK = 2
 const KEY_BYTES = 32
 const IV_BYTES = 12
@@ -48,7 +48,7 @@ function readOwnFile(path: string) {
 
 function writeOwnFile(path: string, data: Uint8Array) {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
-  writeFileSync(path, data, { mode: 0o600, flag: 'wx' }) // never over a key that something is encrypted with
+  writeFileSync(path, data, { mode: 0o600, flag: 'wx' }) // never replaces a key: something may be encrypted with it
 }
 
 const keyFileAt = (path: string, userEncryption: UserEncryption | undefined): KeyFile => ({
@@ -64,7 +64,7 @@ export function createSecrets({ keyFile, userEncryption, isOff = false }: Secret
   const file = keyFileAt(keyFile, userEncryption)
   const secretTool = process.env['DBUS_SESSION_BUS_ADDRESS'] && findProgram('secret-tool')
   const keys = new Map<number, Buffer>()
-  /** What refuses its key once would refuse it at every read. */
+  /** After one failure the key file isn't tried again. */
   let isFileRefused = false
   let asked: Promise<void> | undefined
 

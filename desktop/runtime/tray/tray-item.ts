@@ -107,7 +107,7 @@ function createTrayMenu() {
 
 const nameOnBus = `org.kde.StatusNotifierItem-${process.pid}-1`
 
-/** The panel shows what it is told of, and forgets it when it starts again. */
+/** Registers the icon with the panel, now and whenever the panel has been restarted. */
 export async function tellPanel(bus: MessageBus): Promise<void> {
   await bus.invoke({
     destination: 'org.kde.StatusNotifierWatcher',

@@ -49,7 +49,7 @@ koffi.struct('NotifyIcon', {
   message: 'uint32_t',
   icon: 'intptr_t',
   tip: koffi.array('char16_t', MAX_TIP_CHARACTERS + 1),
-  // States, balloons and names, which this icon does without.
+  // Fields for states, balloons and names, which aren't used.
   rest: koffi.array('uint8_t', 680),
 })
 koffi.struct('ScreenPoint', { x: 'int32_t', y: 'int32_t' })
@@ -79,7 +79,7 @@ let icon: object | undefined
 let wantsMenu = false
 const reply = (message: TrayReply) => process.send?.(message)
 
-/** The taskbar says so when it has started again, without the icons that it had. */
+/** The message that the taskbar sends after a restart, when all icons must be added again. */
 const taskbarCreated = user32.func('uint32_t RegisterWindowMessageW(str16 name)')('TaskbarCreated') as number
 
 function onMessage(window: number, message: number, first: number, second: number): number {
@@ -104,7 +104,7 @@ function openWindow() {
   return create(0, CLASS, 'Kestova', 0, 0, 0, 0, 0, null, null, null, null) as number
 }
 const window = openWindow()
-// As an administrator's program it would not hear the taskbar.
+// Without this, a program with administrator rights doesn't receive the taskbar's messages.
 user32.func('bool ChangeWindowMessageFilterEx(intptr_t window, uint32_t message, uint32_t how, void* status)')(
   window,
   taskbarCreated,

@@ -18,7 +18,7 @@ export async function findTrayPlace(patienceMs: number): Promise<TrayPlace | und
   try {
     bus = sessionBus()
   } catch (error) {
-    warn(error) // there are desktops whose bus has the address "disabled:"
+    warn(error) // some desktops have a bus with the address "disabled:"
     return undefined
   }
   bus.connection.on('error', warn)

@@ -14,7 +14,7 @@ const program = fileURLToPath(new URL('tray-process.windows.ts', import.meta.url
 
 const end = (child: ChildProcess) => child.connected && child.disconnect()
 
-/** The icon has a process of its own, because Windows holds up whoever shows a menu until it is closed. */
+/** The icon runs in a process of its own, because on Windows an open menu blocks its whole process. */
 export async function findTrayPlace(): Promise<TrayPlace> {
   const running = new Set<ChildProcess>()
 

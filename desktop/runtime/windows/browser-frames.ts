@@ -1,6 +1,6 @@
 import type { WindowFrames } from './window-frame.ts'
 
-/** Windows keep what the browser gives them. */
+/** For desktops where the browser's frames can't be changed. */
 export const browserFrames: WindowFrames = {
   canTakeOff: false,
   dress: async () => undefined,

@@ -55,17 +55,20 @@ export interface DesktopWindows {
 export interface PictureWay {
   /** What the media tool calls it. */
   name: string
-  /** It shows what a window draws, whenever that draws; the others look at the screen at an even pace. */
+  /** It records a window's own frames, whenever the window draws one. The others record the screen at an even rate. */
   asksWindow: boolean
   /** What a recording of a window shows; undefined while there is nothing of it to see. */
   pictureOf(window: DesktopWindow): Promise<PictureSource | undefined>
-  /** The tool's arguments that open a picture, with the times of the wall clock; undefined when it is not to be had so. */
+  /**
+   * The media tool's arguments for recording a picture, with wall-clock times. Undefined when it can't be recorded this
+   * way.
+   */
   inputOf(picture: PictureSource, options: PictureOptions): string[] | undefined
 }
 
 export interface PictureOptions {
   frameRate: number
-  /** Lines; a way that makes pictures smaller without the processor does so. */
+  /** Lines of the recording. Ways that can scale pictures down without the processor do so. */
   maxHeight?: number | undefined
   hidesPointer?: boolean
 }

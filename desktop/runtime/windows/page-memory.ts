@@ -4,8 +4,8 @@ import type { DevtoolsSession, Protocol } from '../browser/devtools.ts'
 export type PageMemory = Map<string, string>
 
 /**
- * Follows the session storage of a page that has not begun yet. It first gets back what the window's earlier page had
- * there: to the browser each window is a new one.
+ * Restores the session storage of the window's earlier page, and keeps a copy from then on. For the browser, each page
+ * that it opens is a new window with an empty one.
  */
 export async function keepMemory(session: DevtoolsSession, origin: string, memory: PageMemory): Promise<void> {
   const isOwn = ({ isLocalStorage, securityOrigin }: Protocol.DOMStorage.StorageId) =>

@@ -16,7 +16,7 @@ export interface NewPage {
 
 export interface PageListeners {
   onLoaded(): void
-  /** The page was still on its way. Its user has pressed Escape, which the browser takes for that. */
+  /** The player has pressed Escape while the page was loading, which stops a browser from loading it. */
   onStopped(): void
   onLoadFailed(address: string): void
   onNavigated(): void
@@ -27,11 +27,11 @@ export interface PageListeners {
   isLeaving(): boolean
   /** The user closes the window, and the page holds something that would be lost. */
   onCloseRefused(): void
-  /** The page wants to go where no window of ours goes. */
+  /** The page wants to open an address outside of the application. */
   onOutsideAddress(address: string): void
 }
 
-/** A page that wants to object to its own reload does so at once. */
+/** A page that objects to being reloaded does so within this time. */
 const GOING_MS = 1000
 
 export const originOf = ({ captureDevices }: Pick<WindowOptions, 'captureDevices'>) =>
@@ -42,7 +42,7 @@ function parseColor(color: string) {
   return { r, g, b, a: 1 }
 }
 
-/** Enables a page's events, and tells of links that want a new window for the way of the click or from inside a frame. */
+/** Reports links that would open a new window, because of how they were clicked or because they are inside a frame. */
 async function followLinks(devtools: Devtools, session: DevtoolsSession, onLink: (address: string) => void) {
   session.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
     if (disposition === 'newTab' || disposition === 'newWindow') onLink(url)
@@ -106,7 +106,7 @@ export async function preparePage(
   session.on('Page.frameRequestedNavigation', noteGoing)
   session.on('Page.javascriptDialogOpening', ({ type }) => {
     const accept = listeners.isLeaving()
-    // About a reload the browser asks the user by itself.
+    // When a page is reloaded, the browser itself asks the player.
     const isReload = performance.now() - lastGoing < GOING_MS
     if (type !== 'beforeunload' || (isReload && !accept)) return
     session.send('Page.handleJavaScriptDialog', { accept }).then(
@@ -131,7 +131,7 @@ export async function preparePage(
     followLinks(browser.devtools, session, (address) => isOwn(address) || listeners.onOutsideAddress(address)),
     session.send('Inspector.enable'),
     session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
-    // It draws before it shows, while the browser takes it for covered by the game.
+    // Makes the page draw before it is shown, although the browser considers it covered by the game.
     options.alwaysOnTop && session.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
     options.backgroundColor &&
       session.send('Emulation.setDefaultBackgroundColorOverride', { color: parseColor(options.backgroundColor) }),

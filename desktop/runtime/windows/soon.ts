@@ -3,7 +3,10 @@ import { setTimeout as delay } from 'node:timers/promises'
 const PATIENCE_MS = 2000
 const STEP_MS = 5
 
-/** Looks for what the desktop is about to show; nothing when it does not come. What follows something else may wait for that first. */
+/**
+ * Looks again and again for something that is about to appear on the desktop. Undefined when it doesn't. `after` delays
+ * the time limit until something else has happened.
+ */
 export async function soon<T>(
   find: () => Promise<T | undefined> | T | undefined,
   after: Promise<unknown> = Promise.resolve(),

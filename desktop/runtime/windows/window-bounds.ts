@@ -13,7 +13,7 @@ type Changes = Protocol.Browser.Bounds
 export interface BrowserWindow {
   page: NewPage
   windowId: number
-  /** Until then it is as tiny as the browser opens each window. */
+  /** False for a window that still has the tiny size with which the browser opens all. */
   hasPlace: boolean
 }
 
@@ -51,8 +51,8 @@ export const setBrowserBounds = ({ page, windowId }: BrowserWindow, bounds: Chan
   page.browser.devtools.send('Browser.setWindowBounds', { windowId, bounds })
 
 /**
- * A window that was minimised as soon as it opened does not listen at once, and when it first shows, the window manager
- * moves it to a place of its own. Asks until it stays where it belongs.
+ * Sets a window's place again until it stays there. A window that was minimised right after opening ignores the first
+ * requests, and when it is first shown, the window manager moves it.
  */
 async function insist(window: BrowserWindow, wanted: Changes) {
   const deadline = Date.now() + SETTLE_MS

@@ -6,13 +6,13 @@ export type DragMessage = PageMessage & { kind: 'drag' }
 export interface WindowDragOptions {
   bounds(): Rectangle
   setBounds(bounds: Rectangle): Promise<void>
-  /** The desktop may take over from here; false where it does not. */
+  /** Lets the desktop continue the drag; false where it can't. */
   handOver(edges: DragMessage['edges']): boolean
   minWidth: number
   minHeight: number
 }
 
-/** Less is a click, perhaps the first of two. */
+/** Shorter movements count as a click. */
 const DRAG_PIXELS = 4
 
 /** Where one axis of a window begins and how long it is, after an edge (or, with none, the whole) was pulled. */
@@ -25,13 +25,16 @@ function pull(start: number, length: number, distance: number, edge: -1 | 0 | 1,
 
 /** Moves and resizes a window that lacks the system's frame, as its user pulls on it inside the page. */
 export function createWindowDrag({ bounds, setBounds, handOver, minWidth, minHeight }: WindowDragOptions) {
-  /** Where the window stood; undefined while nobody pulls on it, or the desktop sees to it. */
+  /** The window's place when the drag began. Undefined without a drag, or when the desktop has taken it over. */
   let begun: Rectangle | undefined
   let isPulled = false
   let wanted: Rectangle | undefined
   let isMoving = false
 
-  /** The pointer is faster than the window: what it passed in the meantime is left out. */
+  /**
+   * Moves the window to the pointer's latest place. The pointer is faster than the window, so places in between are
+   * skipped.
+   */
   async function follow() {
     if (isMoving) return
     isMoving = true

@@ -4,8 +4,8 @@ import type { WindowOptions } from '../runtime.ts'
 /** What a desktop can do for a window that the browser cannot. */
 export interface WindowFrame {
   /**
-   * Leaves nothing of the window but its shape, or its page. To be done again when its size has changed: the browser then
-   * undoes it.
+   * Cuts the window to its shape, or to its page. Must be repeated when its size has changed, because the browser
+   * undoes it then.
    */
   shape(): Promise<void>
   /** Lets a window with a shape build up, above the others. Until then it is out of sight. */
@@ -28,8 +28,8 @@ export interface WindowFrames {
   /** Whether `frameless` windows really are. */
   readonly canTakeOff: boolean
   /**
-   * Takes hold of the window that the browser opens for an address; undefined where the desktop gives no frame. On a busy
-   * machine the window may come late, but it is there when its page has arrived.
+   * Finds the window that the browser opens for an address. Undefined where the desktop has no control over it. On a
+   * busy machine the window may appear late, but not later than its page, which `arrival` waits for.
    */
   dress(address: string, options: WindowOptions, arrival?: Promise<unknown>): Promise<WindowFrame | undefined>
   /** Notes which window has the keyboard, and gives it back later. */

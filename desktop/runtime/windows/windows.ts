@@ -26,7 +26,7 @@ export interface HostWindows extends Windows {
   watch(browser: BrowserProcess): Promise<void>
 }
 
-/** Below this path a window's first document is held until the host has set its page up. */
+/** Each new window first loads an address below this path. The answer is held back until the host has set up the page. */
 const DOOR = '/__window/'
 const OPEN_MS = 20_000
 
@@ -39,14 +39,14 @@ const toDisplay = (screen: Protocol.Emulation.ScreenInfo): Display => ({
   scaleFactor: screen.devicePixelRatio,
 })
 
-/** Lets the browser's pages reach the host's own. */
+/** Gives the browser the cookie without which the page server refuses its requests. */
 export const letIn = ({ devtools }: BrowserProcess, url: string, cookie: HostPageServer['cookie']) =>
   devtools.send('Storage.setCookies', { cookies: [{ ...cookie, url, httpOnly: true, sameSite: 'Strict' }] })
 
 export function createWindows(options: WindowsOptions): HostWindows {
   const { pages, developerTools } = options
   const windows: AppWindow[] = []
-  /** Windows that the browser has been asked for, by the last part of their first address. */
+  /** Windows that were requested but haven't opened yet, by the last part of their first address. */
   const expected = new Map<string, (page: NewPage) => void>()
   /** Where each of them goes once its page is set up. */
   const routes = new Map<string, Promise<string>>()
@@ -108,7 +108,7 @@ export function createWindows(options: WindowsOptions): HostWindows {
     const { devtools } = browser
     const sessions = new Map<string, string>()
     devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url } }) => {
-      if (closeListeners.has(targetId)) return // a further line to a window that is ours already
+      if (closeListeners.has(targetId)) return // another session of a window that is known already
       const session = devtools.session(sessionId)
       const key = type === 'page' && url.includes(DOOR) ? url.slice(url.indexOf(DOOR) + DOOR.length) : ''
       const arrive = expected.get(key)

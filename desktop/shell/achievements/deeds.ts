@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-/** What the service counts towards achievements and only the host sees: three totals and two once-only deeds. */
+/** What counts towards achievements but only the host can see: three totals, and two things that count once. */
 export interface Deeds {
   clips: number
   snips: number
@@ -16,7 +16,7 @@ const total = z.int().min(0).catch(0)
 const flag = z.boolean().catch(false)
 export const deeds = z.object({ clips: total, snips: total, styledRenders: total, styleSaved: flag, vodExported: flag })
 
-/** Joins two counts; whatever was done in either of them is done. */
+/** Combines two records: numbers with `combine`, and what was done in either of them counts as done. */
 export const join = (one: Deeds, other: Deeds, combine: (one: number, other: number) => number): Deeds => ({
   clips: combine(one.clips, other.clips),
   snips: combine(one.snips, other.snips),

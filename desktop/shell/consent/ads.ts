@@ -8,7 +8,7 @@ export interface Ads {
   clearUserEmail(): void
 }
 
-/** What the player has allowed the platform's ads to know. Outside the platform there are none, and nothing is done. */
+/** Tells the platform's ads what the player has allowed them to know. Outside the platform this does nothing. */
 export function createAds({
   platform,
   isTargetingAllowed,

@@ -89,7 +89,7 @@ const note = (names: Set<string>) => (_event: object, name: unknown) => {
   if (typeof name === 'string') names.add(name)
 }
 
-/** Looks once, some time after the start, whether every package has arrived. Answers how to call that off. */
+/** Checks once, some time after the start, whether every package has loaded. Returns a function that cancels this. */
 export function startLoadDiagnosis(options: {
   packages: PackageSet
   stopReason: () => string | undefined

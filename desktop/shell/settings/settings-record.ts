@@ -46,9 +46,12 @@ const clipCloudChoices = z.object({
   screenshotAutoDeleteLocal: exactlyTrue,
 })
 
-/** How far the camera runs ahead of the game's picture, in milliseconds. */
+/** How many milliseconds the camera's picture is ahead of the game's. */
 export const facecamOffsetMs = z.number().transform((offset) => Math.round(Math.min(1000, Math.max(-1000, offset))))
-/** Older files hold how much later than the game the camera is cut, which is 60 ms for one that nobody moved. */
+/**
+ * Older files store the opposite: how much later than the game the camera is cut, which is 60 ms without any
+ * correction.
+ */
 const olderTiming = z.object({ leadMs: z.number() }).transform(({ leadMs }) => ({ offsetMs: 60 - leadMs }))
 const facecamTiming = z
   .union([z.object({ offsetMs: z.number() }), olderTiming])
@@ -63,7 +66,7 @@ const setting = <T, Fallback extends T | undefined = undefined>(
   fallback?: Fallback,
 ): Preference<T, Fallback> => ({ schema, fallback: fallback as Fallback })
 
-/** Every preference of this machine: what the file may hold, and what counts while it holds nothing. */
+/** Every preference of this machine: the values that it may have, and the usual one. */
 const preferences = {
   captureKeycode: setting(z.number()),
   clipKeycode: setting(z.number()),
@@ -159,7 +162,7 @@ export type SettingsRecord = { version: typeof SETTINGS_VERSION } & {
 }
 export type SettingsPatch = Partial<Omit<SettingsRecord, 'version'>>
 
-/** Keeps of a stored value what is valid. What is unknown here belongs to a newer Kestova, which may come back. */
+/** Drops invalid values. Unknown names are kept: they belong to a newer version, to which the player may return. */
 export function normalizeSettings(stored: unknown): SettingsRecord {
   const source = z.record(text, z.unknown()).catch({}).parse(stored)
   const kept = Object.entries(source).flatMap(([name, value]) =>

@@ -6,7 +6,7 @@ import type {
   VoiceClipStatus,
 } from '../../../shared/bridge/settings.ts'
 
-/** What the settings ask of the services that they are about, and whom they tell of a change. */
+/** The services that changing a setting affects, as far as the settings use them. */
 export interface SettingsServices {
   /** Undefined until it has started. */
   recorder: () => RecorderChoices | undefined

@@ -17,7 +17,9 @@ import {
 
 export const SETTINGS_FILE = 'kestova-desktop-settings.json'
 
-/** Every preference of this machine, in one file. Each answer comes from what the file really holds. */
+/**
+ * Every preference of this machine, in one file. All answers come from what is stored, also after a write that failed.
+ */
 export interface SettingsStore {
   /** What the file holds, without the usual values. */
   read(): SettingsRecord
@@ -28,10 +30,10 @@ export interface SettingsStore {
 
   /** The speech model that fits the language of the captions. */
   captionSpeechModel(): 'medium.en-q5_0' | 'medium-q5_0'
-  /** `label` names the camera; without one it is the camera that captures now, or did last. */
+  /** Without `label`, for the camera that records now, or did last. */
   facecamOffset(label?: string): FacecamOffset
   setFacecamOffset(offsetMs: unknown, label?: string): Promise<void>
-  /** A camera is being recorded. An offset that was set before its name was known becomes its own. */
+  /** To be called when a camera begins to record. It takes over an offset that was set before its name was known. */
   noteCapturedCamera(camera: { deviceId: string; label: string }): Promise<void>
   clipCloudChoices(userKey: string): AnsweredClipCloudChoices
   setClipCloudChoices(userKey: string, choices: ClipCloudChoicesPatch): Promise<void>

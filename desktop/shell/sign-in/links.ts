@@ -21,8 +21,8 @@ export function routeLink(link: string): string | undefined {
 }
 
 /**
- * Hands links to the page. A page listens once it has asked for the sign-in link that waits; until then links are
- * kept, because it would not hear of them.
+ * Hands links to the page. A page listens only after it has called `takeSignInLink`; links that come earlier are kept
+ * until then.
  */
 export interface LinkDelivery {
   deliver(link: string): void

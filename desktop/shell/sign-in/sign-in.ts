@@ -23,7 +23,7 @@ export function createTokenExchange(endpoints: readonly string[]) {
     })
     const text = await response.text()
     if (!response.ok) throw new Error(`Token exchange failed: ${response.status} ${text}`)
-    if (text === '') return undefined // a token that is ended leaves nothing to say
+    if (text === '') return undefined // the answer to revoking a token is empty
     try {
       return JSON.parse(text)
     } catch {
@@ -62,7 +62,7 @@ export function signInHandlers({
     drainPendingCallback: () => links.takeSignInLink(),
     tokenExchange: exchange,
     storeDesktopTokens(record) {
-      // Without them the host's own services have no account to act for.
+      // Only with stored tokens can the host's own services act for the account.
       if (tokens.store(storedTokens.parse(record))) account.signedIn()
       nowPlaying.refresh()
       achievements.sessionAvailable()

@@ -7,14 +7,14 @@ import { createEncryptedRecord, type EncryptedRecord } from '../../runtime/syste
 
 /** The signed-in user's tokens, for the host's own calls to the service and for the page's next start. */
 export interface TokenStore extends EncryptedRecord<DesktopTokens> {
-  /** Has a key made for the tokens that a sign-in is about to bring. */
+  /** Creates the encryption key beforehand, while the player is still signing in. */
   prepare(): Promise<void>
   accessToken(): string | undefined
-  /** Names the signed-in account in local files without telling who it is. */
+  /** A key for the signed-in account in local files, which doesn't tell who it is. */
   accountKey(): string | undefined
-  /** Aborted once the player of now has signed out, or somebody else has signed in. */
+  /** Aborts when the present player signs out, or another one signs in. */
   session(): AbortSignal
-  /** The token that takes the place of one that the service refused. Nothing when none comes. */
+  /** A new token in place of one that the service refused. Undefined when none can be had. */
   renewed(refused: string): Promise<string | undefined>
 }
 
@@ -64,7 +64,7 @@ export function createTokenStore({ folder, secrets, askForTokens }: TokenStoreOp
     session = new AbortController()
   }
 
-  /** Ends without a token when the provider is out of reach. */
+  /** Waits for the next token. Gives up after a while, as the provider may be out of reach. */
   const nextToken = (ask: () => void) =>
     new Promise<void>((done) => {
       onRenewed = done

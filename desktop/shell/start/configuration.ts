@@ -23,7 +23,7 @@ export interface HostConfiguration {
   gifProvider: { address: string; key: string }
   /** Where past broadcasts are fetched from, for players who have no recording of their own. */
   twitch: { graphqlUrl: string; playlistUrl: string; clientId: string }
-  /** Has the models that tell sounds apart, in place of their publishers. */
+  /** A server of our own with the models that recognise sounds. Without it, they come from their publishers. */
   listeningModelUrl: string | undefined
   /** Other origins whose pictures and films pages show, such as those of the GIFs or of the service's own storage. */
   mediaOrigins: readonly string[]
@@ -31,11 +31,11 @@ export interface HostConfiguration {
   genericIcons: readonly string[]
   /** This program's name at Discord; without one, Discord is told nothing. */
   discordApplicationId: string
-  /** What has the models that write down speech in place of their publisher, and which of them are others. */
+  /** The same for the models that write down speech, and the digests of those that differ from the published ones. */
   speechModels: { address: string | undefined; files: SpeechModelFiles }
   /** What an AI assistant must know to connect to the service. */
   assistants: readonly { serviceUrl: string; clientId: string }[]
-  /** Places that the client leads to; the web site stands in for those that are not named. */
+  /** Addresses that the client links to. Those that are missing lead to the web site. */
   links: Partial<Record<keyof typeof LINKS, string>>
 }
 

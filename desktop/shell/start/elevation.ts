@@ -44,7 +44,7 @@ export function createElevation(options: {
   async function relaunch(): Promise<RelaunchResult> {
     const rights = await findAdministratorRights()
     if (!rights || !canRelaunch(await rights.state())) return 'unavailable'
-    // The process that started this one takes the local service along when it ends; the new one needs its own.
+    // The new start must wait until `scripts/start.mjs` has ended, too, because the local service ends with that.
     const predecessor = process.connected ? process.ppid : process.pid
     const result = await rights.start([...startCommand, `${RELAUNCH_SWITCH}${predecessor}`])
     if (result !== 'relaunching') return result

@@ -10,7 +10,7 @@ const SCRIPT_DECLINED = 2
 const run = promisify(execFile)
 type ExitError = Error & { code?: number | string; stderr?: string }
 
-/** In the script's own quotes nothing has a meaning but the quotes themselves, of which there are five. */
+/** Between single quotes, PowerShell reads everything as text, except single quotes. It takes five characters for one. */
 const quoted = (text: string) => `'${text.replace(/['\u2018\u2019\u201A\u201B]/g, '$&$&')}'`
 
 /** Exits with 2 when the user refused, and with 1 for any other reason. */

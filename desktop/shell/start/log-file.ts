@@ -15,11 +15,11 @@ export function createLogFile(path: string, maxBytes = MAX_BYTES): { write(line:
 
   function makeRoom() {
     const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0
-    if (size < maxBytes) return // another start of the program has made some
+    if (size < maxBytes) return // another instance has made room already
     try {
       renameSync(path, `${path}.old`)
     } catch {
-      // Another program reads one of them: a later line tries again, but not for ever.
+      // Another program has one of the files open. The next line tries again, until the file is far too large.
       if (size >= 2 * maxBytes) truncateSync(path)
     }
   }
@@ -34,7 +34,7 @@ export function createLogFile(path: string, maxBytes = MAX_BYTES): { write(line:
   }
 
   return {
-    /** At once: the last lines before an end say the most. */
+    /** Written synchronously, because the last lines before a crash matter most. */
     write(line) {
       try {
         writeSync(fileWithRoom(), `${line}\n`)

@@ -2,7 +2,7 @@ import type { CaptureAction } from '../../../shared/bridge/shell.ts'
 
 const MOST_QUEUED = 25
 
-/** Hands the page what is worth counting, and keeps it while no page listens. */
+/** Passes capture events on to the page, which counts them. Keeps them while no page listens. */
 export interface CaptureActionRelay {
   record(action: CaptureAction): void
   /** Hands out what has queued up, oldest first. From now on the page listens. */

@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { SETTINGS_FILE } from '../settings/settings-store.ts'
 
 /**
- * Whether this is the first start of a fresh installation, which is told once. An installation that already has
- * settings is older than the marker.
+ * True once, at the first start of a new installation. A marker file notes that; installations with settings but no
+ * marker are older than the marker.
  */
 export function noteFirstLaunch(userDataFolder: string): boolean {
   const marker = join(userDataFolder, 'first-launch-reported')

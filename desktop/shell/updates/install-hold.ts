@@ -1,6 +1,6 @@
 import type { InstallHold } from './updater.ts'
 
-/** What a forced install would tear the player out of. */
+/** Finds out what a forced install would interrupt. */
 export function createInstallHold({
   isPlaying,
   isWorking,

@@ -21,9 +21,9 @@ interface DownloadWatch {
 export interface ReleaseFeed {
   /** The release that is offered now. Rejects one that the release key has not signed. */
   latest(): Promise<Release>
-  /** Brings the release's file here, from where an earlier attempt ended, and checks it whole. */
+  /** Downloads the release's file, or the rest of it after an earlier attempt, and checks the whole. */
   download(release: Release, watch: DownloadWatch): Promise<void>
-  /** Where the downloaded file lies; undefined when it is not, or no longer, the one that was released. */
+  /** The path of the downloaded file; undefined when it is missing, or isn't exactly what was released. */
   fileOf(release: Release): Promise<string | undefined>
 }
 
@@ -91,7 +91,7 @@ export function createReleaseFeed(options: {
       const kept = (await stat(part).catch(() => undefined))?.size ?? 0
       const from = kept < release.size ? kept : 0
       await fetchInto(part, release, watch, from)
-      // What an earlier attempt left may be of another file under the same name.
+      // The part from an earlier attempt may belong to another file of the same name. Then all of it is fetched again.
       if (from > 0 && !(await isWhole(part, release))) await fetchInto(part, release, watch, 0)
       if (!(await isWhole(part, release))) {
         await rm(part, { force: true })

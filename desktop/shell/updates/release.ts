@@ -16,7 +16,7 @@ export type Release = z.infer<typeof release>
 /** What the feed holds. */
 export const signedRelease = release.extend({ signature: z.base64() })
 
-/** The text that the release key signs. It covers every field, so that none can be taken from another release. */
+/** The text that is signed. It holds every field, so that none can be replaced by that of another release. */
 export const signedText = ({ version, platform, file, size, sha512 }: Release): Buffer =>
   Buffer.from(['kestova-release', version, platform, file, size, sha512].join('\n'))
 

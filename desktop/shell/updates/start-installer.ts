@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { dirname } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 
-/** A file that the system can't run, or that lacks something, gives up within this time. */
+/** An installer that can't run ends within this time. One that still runs then has started well. */
 const SETTLED_MS = 500
 
 /**

@@ -8,7 +8,7 @@ const SHOWN_MS = 4200
 /** The switch with which an installer starts the new version. */
 export const UPDATED_START = '--updated'
 
-/** Tells for a moment that the program is new, without disturbing anything. */
+/** Shows for a moment that Kestova has been updated, without taking the focus. */
 export async function showUpdateSplash(windows: Pick<Windows, 'open' | 'displays'>, version: string): Promise<void> {
   const splash = windows.open({
     name: 'update-splash',

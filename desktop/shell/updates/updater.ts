@@ -11,7 +11,7 @@ const CHECK_MS = 6 * 3_600_000
 const COUNTDOWN_STEPS = 10
 const COUNTDOWN_STEP_MS = 1000
 const HOLD_CHECK_MS = 5000
-/** Long enough to read why the program goes away. */
+/** Long enough to read why the program is about to close. */
 const INSTALLING_SHOWN_MS = 1200
 
 /** What a required update waits for. */
@@ -36,8 +36,8 @@ export interface UpdaterOptions {
 }
 
 /**
- * Fetches new versions by itself and installs them when the player asks, when the player quits, or, once the service
- * accepts this version no longer, after a countdown that disturbs nobody.
+ * Downloads new versions and installs them when the player asks or quits. Once the service no longer accepts this
+ * version, it installs the new one by itself, after a countdown that waits for games and captures to end.
  */
 export interface Updater {
   readonly handlers: Handlers<typeof updater>
@@ -120,7 +120,7 @@ export function createUpdater(options: UpdaterOptions): Updater {
     if (await options.offerRestart(version)) void install()
   }
 
-  /** One step towards a forced install. False when nothing forces it. */
+  /** Takes one step of the countdown to a forced install. False when no install is forced. */
   function countDown(seconds = COUNTDOWN_STEPS): boolean {
     clearTimeout(stepTimer)
     if (state.status !== 'downloaded') return false
@@ -151,13 +151,13 @@ export function createUpdater(options: UpdaterOptions): Updater {
     if (state.status !== 'downloaded' || !offered) return false
     clearTimeout(stepTimer)
     show({ status: 'installing', version: offered.version })
-    // The file has lain on the disk since; only what was signed may run.
+    // Checked once more: the file may have been changed on the disk since the download.
     const file = await feed.fileOf(offered).catch(() => undefined)
     if (file === undefined) {
       fail(new Error(`the file of version ${offered.version} has changed since its download`))
       return false
     }
-    // It waits for this process to end. Where it can't be started, the program just goes on.
+    // The installer waits for this process to end. If it can't be started, the program goes on.
     try {
       await options.startInstaller(file, { restart: true })
     } catch (error) {

@@ -19,7 +19,7 @@ export interface BackgroundRun {
   decideClose: CloseDecider
 }
 
-/** A window that has trouble with leaving the screen holds no question back. */
+/** How long the question waits for the window to be hidden. */
 const LEAVE_MS = 3000
 
 const left = (window: AppWindow | undefined) =>
@@ -84,7 +84,7 @@ export function createBackgroundRun(options: {
     notices.show({ ...texts().running, onClick: () => void mainWindow.bringForward() })
   }
 
-  /** The window leaves the screen first, so that it takes no keyboard from the question; Cancel brings it back. */
+  /** Hides the window first, so that it can't take the focus from the question. Cancel shows it again. */
   async function ask() {
     if (asking) return
     asking = true

@@ -1,12 +1,15 @@
 import type { EndAnswer } from '../../../shared/bridge/window-controls.ts'
 import type { MainWindow } from './main-window.ts'
 
-/** A page that works has said by then whether it has something to ask. */
+/** A page that works has answered within this time whether it has something to ask. */
 const ANSWER_MS = 1000
 
 /** Lets the page ask its player before something ends Kestova, and with it what is not saved yet. */
 export interface Farewell {
-  /** Goes on at once where nothing would be lost, else when the player has given that up. Only the newest wish counts. */
+  /**
+   * Calls `end` at once if nothing would be lost, else once the player has agreed. A later call replaces an earlier
+   * one.
+   */
   before(end: () => void): void
   /** The page's answer. */
   answer(answer: EndAnswer): Promise<void>

@@ -21,7 +21,7 @@ const OPTIONS: WindowOptions = {
 /** The window with the client in it. It may be absent at any time. */
 export interface MainWindow {
   readonly current: AppWindow | undefined
-  /** Whether a page is there that hears what it is told. */
+  /** Whether a page has loaded that receives messages. */
   readonly isPageReady: boolean
   open(options: { show: boolean }): AppWindow
   /** Opens it if it is absent, and puts it before everything else. */
@@ -31,7 +31,7 @@ export interface MainWindow {
 export interface MainWindowListeners {
   /** A new page is there and listens. */
   pageLoaded(): unknown
-  /** The page that was there hears nothing more. */
+  /** The page has gone, and receives no more messages. */
   pageLeft(): void
   maximizeChanged(maximized: boolean): void
   foregroundChanged(inForeground: boolean): void
@@ -64,7 +64,7 @@ export function createMainWindow({
   function open({ show }: { show: boolean }) {
     const window = windows.open({ ...OPTIONS, show })
     current = window
-    if (!show) void window.hide() // the page renews the sign-in and hears of news
+    if (!show) void window.hide() // loaded all the same: the page renews the sign-in and receives notifications
 
     window.on('loaded', () => {
       if (hasFailed) return
@@ -78,7 +78,7 @@ export function createMainWindow({
       console.warn(`Main window failed to load ${address} ${description} (${code})`)
       retries += 1
       if (retries > LOAD_RETRIES) {
-        // The player sees the failure, not nothing; where not even a window opens, nothing is left to be tried.
+        // After the last attempt, the window is shown all the same, so that the player sees what failed.
         if (show && retries === LOAD_RETRIES + 1) void window.show()
         return
       }

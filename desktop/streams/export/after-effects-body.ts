@@ -1,6 +1,6 @@
 /**
- * What the script does inside After Effects, in the JavaScript of 1999 that the program runs: no JSON, no `let`, no
- * array methods. A `File` is made from an address, in which a plain "%" would begin an escape.
+ * The part of the script that runs inside After Effects. That program only knows the JavaScript of 1999: no JSON, no
+ * `let`, no array methods. `File` takes a URL, so "%" must be escaped.
  */
 export const afterEffectsScriptBody = String.raw`
   var here = new File($.fileName).parent;

@@ -61,7 +61,7 @@ export interface CutOptions {
   onProgress: (done: number, total: number) => void
 }
 
-/** Its length ends with the last picture: sound may go on for a moment, and editors would show black there. */
+/** Its length is that of the picture: the sound may be slightly longer, and editors would show black there. */
 interface CutFile extends Pick<ExportSubclip, 'cut' | 'filePath' | 'durationSec'> {
   /** Where in the source it begins. */
   startSec: number
@@ -69,11 +69,14 @@ interface CutFile extends Pick<ExportSubclip, 'cut' | 'filePath' | 'durationSec'
   videoStartSec: number
 }
 
-/** The media tool goes back to the last keyframe; told the keyframe's own time, it may take the one before. */
+/**
+ * The media tool seeks to the last keyframe before a time. Given a keyframe's exact time, it may take the one before,
+ * so this is added.
+ */
 const PAST_KEYFRAME_SEC = 0.3
-/** Between closer ones it could take the next. */
+/** If keyframes are closer together, it could take the next one. */
 const MIN_KEYFRAME_GAP_SEC = 2 * PAST_KEYFRAME_SEC
-/** Clips may begin between two keyframes, and a copy would lose what is shown before the next one. */
+/** A copy without encoding loses everything before its first keyframe. Not more than this may be lost. */
 const MOST_LATE_SEC = 0.05
 const COPY_TOLERANCE_SEC = 0.3
 const ROUNDING_SEC = 0.000001
@@ -96,7 +99,7 @@ async function removingFailed<T>(output: string, write: () => Promise<T>): Promi
   }
 }
 
-/** Where a copy for this start begins: at the keyframe before it. Nothing where that cannot be hit. */
+/** The keyframe at which a copy begins. Undefined when the media tool couldn't find it reliably. */
 function copyStartKeyframe({ keyframes }: VideoTrackIndex, startSec: number): number | undefined {
   const index = Math.max(
     0,
@@ -106,7 +109,7 @@ function copyStartKeyframe({ keyframes }: VideoTrackIndex, startSec: number): nu
   return keyframe - startSec < MOST_LATE_SEC && next - keyframe >= MIN_KEYFRAME_GAP_SEC ? keyframe : undefined
 }
 
-/** Takes a stretch as it is in the file, from a keyframe on. Nothing when something else came out. */
+/** Cuts without encoding, from a keyframe on. Undefined when the result isn't what was wanted. */
 async function cutByStreamCopy(
   plan: SubclipPlan,
   track: VideoTrackIndex,
@@ -211,8 +214,8 @@ export async function estimateBytes(plans: readonly SubclipPlan[]): Promise<numb
 }
 
 /**
- * Makes one file a plan, in the cheapest way that comes out right: a copy of the whole file, a copy of a stretch from a
- * keyframe on, else a new encoding. What cannot be cut is left out.
+ * Makes one file for each plan, in the cheapest way that gives the right result: a copy of the whole file, a cut
+ * without encoding, or a new encoding. Those that fail are left out.
  */
 export async function cutSubclips(
   plans: readonly SubclipPlan[],

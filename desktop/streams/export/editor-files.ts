@@ -28,7 +28,7 @@ export const MOMENT_CLIPS_OUTPUTS = {
   aftereffects: [['timeline-aftereffects.jsx', compileAfterEffectsScript]],
 } as const
 
-/** In the order in which people look for them, should the disk be full in between. */
+/** The most important first, in case the disk gets full. */
 export const SESSION_EXPORT_FILES = [
   ['markers-capcut.srt', compileSrtMarkers],
   ['markers-resolve.edl', compileEdlMarkers],

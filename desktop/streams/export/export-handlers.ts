@@ -78,7 +78,7 @@ export function createExportHandlers(options: {
       if (vod) onVodExported()
       const [file = ''] = result.files
       const launched = launch && target !== 'markers' && (await launchEditor(target, file))
-      // Who opens Resolve alone imports the markers onto a timeline of their own.
+      // Players who don't start the editor from here get the markers' file shown, to import it by themselves.
       const shown = launch ? file : (result.files.find((path) => path.endsWith('.edl')) ?? file)
       void system.reveal(shown)
       return { ok: true, fileName: basename(shown), launched, moments: result.moments }

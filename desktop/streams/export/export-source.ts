@@ -29,7 +29,10 @@ interface SourceFile {
 
 export type ReadSourceFile = SourceFile & TimelineFile
 
-/** A manifest that was made up later, as for a clip cut from a stream, knows less of the play than the clip's markers. */
+/**
+ * The moments of a clip. Its markers are used if the manifest was made later, as for a clip cut from a stream, because
+ * that has fewer details.
+ */
 export const notedMoments = (manifest: ClipManifest | undefined) =>
   manifest?.capture.seeded ? undefined : manifest?.moments
 
@@ -67,7 +70,7 @@ export function vodExportSource(
   const files = segments.slice(0, segments.findLastIndex(({ path }) => existsSync(path)) + 1)
   if (!files.every(({ path }) => existsSync(path))) return undefined
 
-  // Who picks moments one by one gets each of them.
+  // Moments that the player has picked one by one are all kept, also doubles.
   const noted = typeof choice === 'string' ? countedOnce(vod.moments) : vod.moments
   const own = noted.map(({ externalId: id, offsetMs, category, source, label }) =>
     defined({ id, offsetSec: offsetMs / 1000, category, source, label: itemLabel(vod, { id, label }) }),

@@ -27,7 +27,7 @@ export type HandoffResult =
   | { ok: true; files: string[]; moments: number }
   | { ok: false; reason: 'no-files' | 'no-ffmpeg' | 'unreadable' | 'write-failed' }
 
-/** Writes a timeline beside the source files that names these files themselves: nothing is cut or copied. */
+/** Writes a timeline that refers to the source files themselves. Nothing is cut or copied. */
 export async function exportHandoff(
   source: ExportSource,
   { target, moments, ffmpegPath }: { target: HandoffTarget; moments: MomentChoice; ffmpegPath: string | undefined },

@@ -19,7 +19,7 @@ interface MomentInFile {
   moment: ExportSourceMoment
 }
 
-/** The stretches around the moments, which never reach from one file into the next. */
+/** Groups the moments into clips, none of which reaches from one file into the next. */
 function clusterVodMoments(files: readonly ReadSourceFile[], moments: readonly ExportSourceMoment[]) {
   const inOrder = moments.filter(({ offsetSec }) => offsetSec >= 0).toSorted((a, b) => a.offsetSec - b.offsetSec)
   let startSec = 0

@@ -6,7 +6,9 @@ export interface VideoTrackIndex {
   /** Seconds at which a copy can begin, in order; at least one. */
   keyframes: readonly number[]
   endSec: number
-  /** How far a copy has to read to end near a time: pictures are stored before others that are shown earlier. */
+  /**
+   * Up to which time a copy must read to end near a time: pictures aren't stored in the order in which they are shown.
+   */
   readUntil(endSec: number): number
 }
 
@@ -82,12 +84,12 @@ function pictureTimes(tables: Buffer | undefined): PictureTimes {
   forEachPair(findBox(tables, 'ctts'), (run, delay) => {
     for (let left = run; left > 0 && sample < count; left--, sample++) shown[sample] = (shown[sample] ?? 0) + delay
   })
-  // Pictures that wait for later ones move the whole track back by that much.
+  // The track is shown later than it is stored, because some pictures need later ones.
   const shownEnd = storedEnd + shown.reduce((first, time) => Math.min(first, time), Infinity)
   return { shown, shownEnd, stored }
 }
 
-/** Where the nearest end is stored at which a copy lacks no picture before its last one. */
+/** The nearest end at which a copy contains all pictures up to its last one. */
 function storedEndNear({ shown, shownEnd, stored }: PictureTimes, wanted: number) {
   const latest = shown.slice()
   for (let place = 1; place < latest.length; place++)
@@ -132,7 +134,7 @@ function parseVideoKeyframes(movie: Buffer): VideoTrackIndex | undefined {
   const tables = findBox(track, 'mdia', 'minf', 'stbl')
   const times = pictureTimes(tables)
   const { shown, shownEnd } = times
-  // What is skipped may end within a picture, which then goes whole: players begin with the next one.
+  // If the skipped part ends within a picture, players begin with the next one.
   const first = shown.reduce((least, time) => (time < edit.mediaStart ? least : Math.min(least, time)), Infinity)
   const perSec = ticksPerSec(header)
   const secondOf = (ticks: number) => edit.leadSec + (ticks - first) / perSec

@@ -24,7 +24,7 @@ const element = (
   attributes: Readonly<Record<string, string>> = {},
 ): XmlElement => ({ name, attributes, content: typeof content === 'number' ? String(content) : content })
 
-/** Not even escaped may these stand in a document: one of them in a title, and no editor opens it. */
+/** Characters that XML forbids, even escaped. With one of them in a title, no editor would open the file. */
 const FORBIDDEN = /[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu
 const xmlEscape = (text: string) => escapeMarkup(text.replace(FORBIDDEN, ''))
 

@@ -34,17 +34,17 @@ const lastSeen = z.object({
     .extend({
       startedByKestova: z.boolean(),
       session: session.optional(),
-      /** It has been told as lost sight of. */
+      /** Listeners have been told that it isn't followed any more. */
       isTold: z.boolean().optional(),
     })
     .optional(),
   recordDirectory: z.string().optional(),
 })
 
-/** What OBS did when it was last heard of. */
+/** What OBS was doing at the last contact. */
 export type LastSeenBroadcast = z.output<typeof lastSeen>
 
-/** Keeps that over a restart of the program, through which OBS streams and records on. */
+/** Stores this on the disk, because OBS goes on streaming and recording when this program restarts. */
 export type BroadcastMemory = Pick<JsonFile<LastSeenBroadcast>, 'current' | 'write'>
 
 export const createBroadcastMemory = ({ folder }: { folder: string }): BroadcastMemory =>

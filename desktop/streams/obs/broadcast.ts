@@ -13,17 +13,20 @@ import { createRecordingLog, MAX_WRITING_DELAY_MS, type RecordingLog } from './r
 import type { RecordingSetup } from './recording-setup.ts'
 
 const RESUME_WINDOW_MS = 120_000
-/** What ran when this program was killed is told to have ended when it was last remembered. */
+/**
+ * How often the state is stored. If this program is killed, a stream that was running counts as ended at the last
+ * stored time.
+ */
 const REMEMBER_EVERY_MS = 30_000
 
 interface RunningRecording {
   log: RecordingLog
   startedByKestova: boolean
-  /** The first stream that was live while it ran. */
+  /** The first stream that was live during the recording. */
   session: StreamSession | undefined
   /** Kestova has told OBS to end it. */
   isEnding?: boolean
-  /** It was told as lost sight of. */
+  /** Listeners have been told that it isn't followed any more. */
   isTold?: boolean
 }
 
@@ -32,7 +35,7 @@ interface Connection {
   setup: RecordingSetup
 }
 
-/** What ran when OBS was last heard of. */
+/** What was running at the last contact with OBS. */
 interface DroppedBroadcast {
   atMs: number
   session: StreamSession | undefined
@@ -48,12 +51,12 @@ function recall({ atMs, session, recording }: LastSeenBroadcast): DroppedBroadca
   return { atMs, session, recording: { log, startedByKestova, isTold, session: ownSession } }
 }
 
-/** What is shorter than when OBS was last heard of began after a crash of OBS. */
+/** Whether an output is another one than before: it is shorter than at the last contact, so OBS must have restarted. */
 const isShorter = (outputDuration: number, seenMs: number) => outputDuration < seenMs - MAX_WRITING_DELAY_MS
 
 /**
- * Turns what OBS does into streams and recordings. Both may outlive a connection, and a run of this program: whatever
- * still runs when OBS is reached again goes on under its old name.
+ * Turns the events of OBS into streams and recordings. Both may go on while the connection is lost, or this program
+ * restarts. If one is still running when OBS is reached again, it keeps its id.
  */
 export function createBroadcast({
   status,
@@ -73,10 +76,10 @@ export function createBroadcast({
   /** The stream that is live. */
   let session: StreamSession | undefined
   let recording: RunningRecording | undefined
-  /** `StartRecord` was sent, and OBS has not told of the recording yet. */
+  /** `StartRecord` was sent, and OBS hasn't reported the recording yet. */
   let isStarting = false
   let camera: ReturnType<typeof watchCamera> | undefined
-  /** Until OBS has told what it does now. */
+  /** The state before this connection, until OBS has reported the present one. */
   let dropped: DroppedBroadcast | undefined = recall(memory.current)
 
   function remember() {
@@ -105,7 +108,7 @@ export function createBroadcast({
     remember()
   }
 
-  /** A failure that a closed connection explains is none. */
+  /** Sends a request. A failure isn't logged when the connection has closed. */
   async function ask(what: string, request: (client: ObsClient) => Promise<unknown>) {
     if (!connection) return
     const { client } = connection
@@ -210,7 +213,7 @@ export function createBroadcast({
     tellRecording(finished, Date.now(), interrupted)
   }
 
-  /** Tells of what ended while this program was away, unless it is known to go on. */
+  /** Reports what was running at the last contact as ended, unless it is known to go on. */
   function tellUnseen() {
     if (!dropped) return
     const { atMs, session: live, recording: running } = dropped
@@ -256,7 +259,7 @@ export function createBroadcast({
     }
   }
 
-  /** Whether it ran when OBS was last heard of. Pauses may have gone unseen since, or last since then. */
+  /** Whether this recording was already running at the last contact. It may have been paused since. */
   function isDroppedRecording(outputDuration: number) {
     if (!dropped?.recording) return false
     const { log } = dropped.recording
@@ -291,7 +294,7 @@ export function createBroadcast({
     }
   }
 
-  /** Takes over what already runs; what has been told meanwhile is newer than these answers. */
+  /** Asks OBS what is running. Events that arrive meanwhile are newer than these answers, and win. */
   async function adoptOutputs(client: ObsClient) {
     const [stream, record] = [await client.call('GetStreamStatus'), await client.call('GetRecordStatus')]
     if (record.outputActive && !recording) adoptRecording(record)

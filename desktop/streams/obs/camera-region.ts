@@ -20,7 +20,7 @@ interface Size {
   h: number
 }
 
-/** How large the picture is drawn inside the box to which the streamer bound it. */
+/** The size at which a source is drawn inside its bounding box. */
 function sizeInBounds(type: string, source: Size, box: Size): Size {
   const [toWidth, toHeight] = [box.w / source.w, box.h / source.h]
   const scaled = (scale: number) => ({ w: source.w * scale, h: source.h * scale })

@@ -57,7 +57,7 @@ export function watchCamera(client: ObsClient, report: (placement: Placement) =>
   return {
     stop() {
       clearTimeout(timer)
-      newestRead++ // one that is under way counts no more
+      newestRead++ // makes a running read outdated
       for (const unsubscribe of subscriptions) unsubscribe()
     },
   }

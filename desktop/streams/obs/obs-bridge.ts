@@ -57,12 +57,12 @@ export function createObsBridge({ settings, readConfig, credentials, memory, tex
   let setup: RecordingSetup | undefined
   let retry: NodeJS.Timeout | undefined
   let protocolFailures = 0
-  /** By the player's wish, or because the program ends. */
+  /** The player has disconnected, or the program is ending: no new attempts. */
   let staysAway = false
 
   const setState = (state: ObsStatus['state'], lastError?: ObsProblem) => status.change({ state, lastError })
 
-  /** Nobody can ask OBS what became of its last recording. */
+  /** OBS can't be reached: what was running at the last contact counts as ended. */
   function missed(state: 'disconnected' | 'auth-failed', problem: ObsProblem) {
     setState(state, problem)
     broadcast.tellUnseen()
@@ -117,7 +117,7 @@ export function createObsBridge({ settings, readConfig, credentials, memory, tex
     }
   }
 
-  /** Follows OBS from here on. The connection stays even if OBS does not say what it is doing. */
+  /** Follows OBS from here on. The connection is kept even if OBS doesn't answer what it is doing. */
   async function takeOver(next: ObsClient): Promise<ObsProblem | undefined> {
     const ownSetup = createRecordingSetup({ client: next, status, settings, warn: warnings.tell, texts })
     setup = ownSetup

@@ -10,10 +10,7 @@ import {
   type ObsRequest,
 } from './obs-protocol.ts'
 
-/**
- * One connection to OBS. Once it has ended it tells nothing more and every request fails, so that whoever still waits
- * for an answer goes no further.
- */
+/** One connection to OBS. After its end there are no more events, and all requests fail. */
 export interface ObsClient {
   readonly isOpen: boolean
   /** Answers the version of OBS's websocket server, or fails with an `ObsConnectError`. */
@@ -23,7 +20,7 @@ export interface ObsClient {
   close(): void
 }
 
-/** Who ended a connection or kept it from coming about: the network or OBS itself, and why. */
+/** Why a connection failed or ended. */
 export type ObsConnectFailure = 'socket' | 'auth' | 'protocol' | 'closed'
 
 export class ObsConnectError extends Error {

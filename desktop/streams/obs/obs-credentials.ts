@@ -32,7 +32,7 @@ export interface ObsConnection {
   remember: boolean
 }
 
-/** The player's word counts first, then what worked before, then OBS's own settings. */
+/** Takes what the player has entered, else what worked last, else OBS's own settings. */
 export function resolveObsConnection(
   explicit: ObsConnectRequest,
   stored: ObsCredentials | undefined,

@@ -14,9 +14,15 @@ export interface RecordingLog {
   setPaused(isPaused: boolean): void
   /** How much it held at a time, unless it was paused or ended unseen. */
   writtenMs(atMs: number): number
-  /** OBS begins to write some seconds after it says so, but knows how much it has written to all files together. */
+  /**
+   * Corrects the start: OBS begins to write some seconds after it has reported that. `recordedMs` is the length of all
+   * files so far.
+   */
   correctStart(recordedMs: number): void
-  /** OBS names a file for certain only once it is closed. It may have begun that one while nobody listened. */
+  /**
+   * To be called with the path that OBS reports when it closes a file. Only that is certain: the file may have begun
+   * while there was no connection.
+   */
   nameLastFile(path: string): void
   /** The files as they stand when the recording ends, or is lost sight of. */
   filesUntil(endedMs: number): RecordedFile[]

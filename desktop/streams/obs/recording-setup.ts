@@ -13,7 +13,7 @@ const LOW_DISK_MB = 20 * 1024
 
 /** How OBS is set up to record, as seen by one connection. */
 export interface RecordingSetup {
-  /** Another profile of OBS has other settings, so everything is looked at and told anew. */
+  /** To be called when another profile was chosen in OBS: all settings are checked again. */
   profileChanged(): void
   /** Warns, once each, of what would hurt the stream or lose its recording. */
   check(): Promise<void>
@@ -31,7 +31,7 @@ interface RecordingSetupOptions {
 /** OBS keeps the settings of its simple and its advanced output side by side; one of the two counts. */
 type OutputMode = 'AdvOut' | 'SimpleOutput'
 
-/** Versions of OBS differ in what they tell; what one does not tell is no reason to worry the player. */
+/** Ignores failures: older versions of OBS don't know all requests, and that is no reason for a warning. */
 const quietly = (look: Promise<unknown>) => look.then(undefined, () => undefined)
 
 export function createRecordingSetup({ client, status, settings, warn, texts }: RecordingSetupOptions): RecordingSetup {

@@ -6,7 +6,7 @@ import type { OwnStream, ServerSessions } from './server-sessions.ts'
 
 const BATCH = 500
 
-/** Tells the service what was found in recordings. What fails is tried again at the next start. */
+/** Sends the moments of recordings to the service. After a failure, the next start tries again. */
 export interface MomentUploads {
   uploadVodMoments(id: string): Promise<void>
   sendSocialMoments(vod: VodRecord): Promise<void>
@@ -69,7 +69,7 @@ export function createMomentUploads({
       if (!stream || vod.momentsUploaded) return
       const failure = await upload(vod, stream)
       if (failure) console.warn(`[vod] ${failure} for ${id}; will retry on the next launch`)
-      // Another recording of the stream may have come meanwhile, and brings moments of its own.
+      // The stream may have got another recording meanwhile, with other moments.
       else
         await update(id, ({ state, importedAt }) =>
           state === 'ready' && importedAt === vod.importedAt ? { momentsUploaded: true } : undefined,

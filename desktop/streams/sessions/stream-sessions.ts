@@ -81,7 +81,7 @@ export function createStreamSessions(options: StreamSessionsOptions): StreamSess
       accountKey,
       isLive: (sessionClientId) => journal.activeSessionId() === sessionClientId,
       async archiveOf(stream) {
-        // Had the service not heard of the end, it would wait for that for ever.
+        // Reports the stream's end first, in case the service hasn't heard of it, and would wait for ever.
         const { streamEndedMs } = index.get(vodIdOf(stream.sessionClientId)) ?? {}
         if (streamEndedMs) await tellEnd({ ...stream, endedMs: streamEndedMs })
         return server.twitchArchive(stream)

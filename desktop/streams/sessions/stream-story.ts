@@ -7,7 +7,7 @@ import type { StreamStory } from '../vods/recording-import.ts'
 import type { NotedMoment } from './journal-lines.ts'
 import type { JournalSession } from './stream-journal.ts'
 
-/** The moment's place in the journal keeps apart what happened at the same time. */
+/** The place in the journal distinguishes moments of the same time. */
 const externalIdOf = (atMs: number, category: string, place: number) => `gep:${atMs}:${category}:${place}`
 
 const vodMoment = ({ atMs, category, label, owGameId, context }: NotedMoment, place: number, offsetMs: number) =>

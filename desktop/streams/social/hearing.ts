@@ -13,12 +13,12 @@ export interface HeardSound {
   windows: readonly SoundWindow[]
 }
 
-/** Listens to a file, on this machine or elsewhere. Hears itself how far it is, 0 to 1. */
+/** Analyses the sound of a file, on this machine or by the service. `onProgress` gets a share from 0 to 1. */
 export type Hear = (file: SoundFile, signal: AbortSignal, onProgress: (share: number) => void) => Promise<HeardSound>
 
 export const SAMPLE_RATE = 16_000
 
-/** The work has to wait, and begins anew later. */
+/** Thrown to interrupt work that must start over later. */
 export class Postponed extends Error {
   override readonly name = 'Postponed'
   readonly awaits: 'silence' | 'models'

@@ -17,7 +17,7 @@ export interface LoudnessLift {
 }
 
 const SILENCE_LUFS = -70
-/** Rises in a quiet room are nobody's outcry. */
+/** Below this loudness, rises don't count. */
 const QUIET_LUFS = -40
 const MIN_LIFT = 9
 const MAX_GAP_MS = 2000

@@ -31,7 +31,7 @@ export interface RecordingScan {
     /** 0 to 1. */
     onProgress: (share: number) => void,
   ): Promise<{ moments: SocialMoment[]; laughterChecked: boolean; segments: string[] }>
-  /** Nothing while the laughter model is missing or the check fails; it can be made up for later. */
+  /** Undefined while the laughter model is missing, or when the check fails. It can be repeated later. */
   checkLaughter(
     vod: VodRecord,
     moments: readonly SocialMoment[],
@@ -78,7 +78,7 @@ export function createRecordingScan(options: RecordingScanOptions): RecordingSca
     moments: readonly SocialMoment[],
     signal: AbortSignal,
   ): Promise<SocialMoment[] | undefined> {
-    if (!classifier.confirmsLaughter()) return [...moments] // no better is to come
+    if (!classifier.confirmsLaughter()) return [...moments] // there is no second model to check them with
     const files = vodFiles(segments)
     try {
       const laughterIn = await classifier.laughterModel()

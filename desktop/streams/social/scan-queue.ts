@@ -22,7 +22,7 @@ export interface SocialScanQueueOptions {
 
 /** Looks for laughter, screams and talk in recordings, one after another and never during a stream. */
 export interface SocialScanQueue {
-  /** A recording is ready. It is scanned unasked where that costs the player nothing. */
+  /** A recording is ready. If the player has chosen to search on this machine, it is scanned at once. */
   noteReady(id: string): void
   /** The player asks for it. */
   scan(id: string): void
@@ -133,7 +133,7 @@ export function createSocialScanQueue(options: SocialScanQueueOptions): SocialSc
     })
   }
 
-  /** Makes up for a check that had to do without the laughter model. */
+  /** Repeats the check of an earlier scan that was made without the laughter model. */
   async function checkAgain(vod: VodRecord, signal: AbortSignal) {
     lacksLaughterModel = true
     const socialMoments = await recordings.checkLaughter(vod, vod.socialMoments ?? [], signal)

@@ -14,7 +14,7 @@ const MIN_CHATTER_MS = 2000
 const MOMENTS_PER_HOUR = 15
 const HYPE_PER_HOUR = 6
 const HOUR_MS = 3_600_000
-/** The laughter model is this sure of laughter, or that there is none. */
+/** From this score on, the laughter model's answer counts as laughter. */
 const IS_LAUGHTER = 0.6
 const NO_LAUGHTER = 0.2
 
@@ -61,7 +61,7 @@ function findLaughter(windows: readonly SoundWindow[], lifts: readonly LoudnessL
     })
 }
 
-/** What made it loud; nothing for the game itself and for what nobody can tell. */
+/** What kind of sound made it loud; undefined for the game itself, and when it isn't clear. */
 function categoryOf(
   { startMs, endMs, peakLift, overUsualPeak }: LoudnessLift,
   heard: readonly SoundScores[],

@@ -119,7 +119,7 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
     schedule(id, delayMs)
   }
 
-  /** Leaves an import alone that has been dismissed meanwhile. The chosen file stays the same. */
+  /** Changes the state of an import, unless the player has dismissed it meanwhile. */
   const note = (id: string, state: TwitchImport) =>
     importer.update(id, ({ twitchImport }) =>
       twitchImport ? { twitchImport: defined({ outputPath: twitchImport.outputPath, ...state }) } : undefined,
@@ -212,7 +212,7 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
     }
   }
 
-  /** A recording may run on from one stream into the next. */
+  /** Whether another recording already contains this stream: one may go on through several streams. */
   const isInAnother = (startedMs: number) =>
     index.list().some(({ segments }) => wallMsToVodOffsetStrict(segments, startedMs) !== undefined)
 

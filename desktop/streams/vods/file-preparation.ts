@@ -50,7 +50,7 @@ export function createFilePreparation({
 
   async function readySegments(id: string, ffmpeg: string, signal: AbortSignal) {
     const all = index.get(id)?.segments.map(({ path }) => path) ?? []
-    // One that is gone takes nothing from the others.
+    // Missing files are skipped, unless all are missing: then their drive may not be there.
     const done = new Set(all.some(existsSync) ? all.filter((path) => !existsSync(path)) : [])
     for (const path of done) console.warn(`[vod] ${path} is missing; ${id} goes on without it`)
     const next = () => index.get(id)?.segments.find((segment) => needsWork(segment) && !done.has(segment.path))
@@ -62,7 +62,7 @@ export function createFilePreparation({
         segments: inOrder(segments.map((each) => (each.path === path ? ready : each))),
       }))
       if (kept) await deleteSource(id, ready)
-      else if (ready.path !== path) await rm(ready.path, { force: true }) // nobody would ever find it
+      else if (ready.path !== path) await rm(ready.path, { force: true }) // it would be left behind
     }
   }
 

@@ -7,7 +7,7 @@ import { describeRecording, isCopyOfAny, videosIn } from './recording-folder.ts'
 import { filesBefore } from './untold-files.ts'
 import { filesOf, type VodIndex, vodIdOf, wasNeverRead } from './vod-index.ts'
 
-/** Younger files may still be on their way. */
+/** Newer files may still be being written. */
 const QUIET_MS = 2 * 60_000
 /** Clocks and starts of the streaming program differ a little from ours. */
 const SESSION_SLACK_MS = 2 * 60_000
@@ -67,7 +67,7 @@ export function createFoundRecordings(options: {
   const { index, importer, folder, isOpen, journaled } = options
   const changed = createNews<readonly FoundRecording[]>()
 
-  /** Some may have turned out since to belong to a stream. */
+  /** Leaves out files that turned out to belong to a stream. */
   function offered(recordings = index.offeredRecordings()) {
     const known = filesOf(index.list())
     return recordings.filter(({ path }) => !known.has(path))
@@ -118,7 +118,7 @@ export function createFoundRecordings(options: {
       if (file.modifiedMs > quietMs || (await isBeingWritten(path))) unfinished.push(file)
       else files.push(file)
     }
-    // They may never change again, and yet must be found once the whole recording is finished.
+    // These files may never change again, so they are remembered until the whole recording is finished.
     const waiting = new Set([...unfinished, ...unfinished.flatMap((file) => filesBefore(file, files))])
     const scannedMs = Math.min(quietMs, ...[...waiting].map(({ modifiedMs }) => modifiedMs - 1))
     const finished = files.filter((file) => !waiting.has(file))

@@ -5,8 +5,8 @@ import { createJsonFile, type JsonFile } from '../../files/json-file.ts'
 import { parseMoments } from './parse-vod-index.ts'
 
 /**
- * What happened in each stream, in a file of its own: it is most of what is known of a recording and hardly ever
- * changes, while all else is written anew with every pin.
+ * The moments of each recording, in a file of its own. They are the largest part of a record but hardly ever change,
+ * while the rest is written again with each pin that the player sets.
  */
 export interface MomentFiles {
   read(id: string): VodMoment[]

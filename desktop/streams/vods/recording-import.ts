@@ -16,10 +16,10 @@ import { containerOf } from './ready-segment.ts'
 import { findEarlierFiles, findUntoldFiles } from './untold-files.ts'
 import { filesOf, type VodChange, type VodIndex, type VodJob, vodIdOf, wasNeverRead } from './vod-index.ts'
 
-/** How often a recording is looked at that goes on although nobody follows it any more. */
+/** How often a recording is checked that may still go on although the connection to OBS is lost. */
 const RECHECK_MS = 5000
 
-/** What happened in a stream, placed on its recording. What is missing was not noted, and stays as it is known. */
+/** What happened in a stream, with times on its recording. Fields that are missing don't change the record. */
 export interface StreamStory extends Partial<Pick<VodRecord, 'moments' | 'games' | 'facecam' | 'gameNames'>> {
   startedMs?: number | null
   endedMs?: number | null
@@ -105,7 +105,10 @@ function withSegments(known: readonly VodSegment[], found: readonly VodSegment[]
   return inOrder([...byPath.values()])
 }
 
-/** A connection that broke off, or a pause, says nothing about the end of a recording. */
+/**
+ * Whether a recording still goes on: that the connection was lost, or that the file doesn't grow, doesn't mean that it
+ * has ended.
+ */
 async function isStillRecorded({ segments }: VodRecord) {
   for (const { path, durationSec } of segments)
     if (durationSec === undefined && (await isBeingWritten(path))) return true
@@ -166,7 +169,7 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
     return findEarlierFiles(second.path, first.t0Ms, (path) => known.has(path))
   }
 
-  /** A recording may have gone on in files that nobody told of. */
+  /** Adds further files of the recording that OBS hasn't reported. */
   async function addUntoldFiles(vod: VodRecord) {
     const known = filesOf(index.list())
     const untold = await findUntoldFiles(vod, (path) => known.has(path))
@@ -211,7 +214,7 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
     factsOf: (now: VodRecord) => Partial<VodRecord>,
   ) {
     const vod = await index.upsert(vodIdOf(sessionClientId), (known) => {
-      // What was recorded need not come from Twitch.
+      // The stream was recorded here, so it isn't downloaded from Twitch.
       const { twitchImport: _, ...now } = known ?? newVod(sessionClientId, options.accountKey())
       const segments = withSegments(now.segments, files)
       return { ...now, state: 'processing', segments, momentsUploaded: false, ...factsOf(now) }
@@ -258,7 +261,7 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
         sizeBytes: fingerprint(path)?.size ?? 0,
       }
       await addFiles(sessionClientId, [segment], (now) => ({
-        // One that was renamed before anybody read it has come back by its new name.
+        // A file that was renamed before it was read is replaced by the one with the new name.
         segments: withSegments(
           now.segments.filter((each) => !wasNeverRead(each)),
           [segment],

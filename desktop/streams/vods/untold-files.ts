@@ -4,7 +4,7 @@ import { inOrder } from '../../../shared/vod-timeline.ts'
 import { containerOf } from './ready-segment.ts'
 import { describeRecording, videosIn } from './recording-folder.ts'
 
-/** A program that goes on in another file opens it as soon as it has closed the one before. */
+/** The longest pause between two files of one recording. */
 const SPLIT_GAP_MS = 2000
 
 const stemOf = ({ path }: FoundRecording) => parse(path).name
@@ -68,8 +68,8 @@ export async function findEarlierFiles(
 }
 
 /**
- * Finds the files in which a recording went on without a word: OBS before 30.2 names only the first, and nobody may
- * have listened. Their own times tell which belong together, as long as they have not been converted.
+ * Finds the further files of a recording that OBS hasn't reported: versions before 30.2 report only the first, and the
+ * connection may have been lost. The files' times tell which belong together, as long as they haven't been converted.
  */
 export async function findUntoldFiles(vod: VodRecord, isKnown: (path: string) => boolean): Promise<VodSegment[]> {
   const segments = inOrder(vod.segments)

@@ -9,7 +9,7 @@ import type { StreamNotes } from './stream-notes.ts'
 import { type VodIndex, vodIdOf } from './vod-index.ts'
 import { expiredVods, pruneVods } from './vod-storage.ts'
 
-/** The start of the program has better things to do than to look for recordings. */
+/** Delayed, because looking for recordings would slow down the program's start. */
 const LAUNCH_DELAY_MS = 20_000
 const REFRESH_DELAY_MS = 750
 const RESCAN_DELAY_MS = 150_000
@@ -29,7 +29,7 @@ export interface VodCoordinatorOptions {
   refreshLibrary: () => void
 }
 
-/** Lets the recordings follow the streams. */
+/** Starts the right work when a stream or recording begins and ends: importing, searching, uploading, deleting. */
 export interface VodCoordinator {
   start(): void
   /** Looks for recordings that nobody has told of, and forgets streams that never got one. */
@@ -61,13 +61,13 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
     refresh = setTimeout(refreshLibrary, REFRESH_DELAY_MS)
   }
 
-  /** While OBS is out of sight, the stream or another recording of it may go on. */
+  /** Whether a stream and all of its recordings have ended. Without a connection to OBS, that isn't known. */
   function isOver(sessionClientId: string) {
     const { state, sessionClientId: current } = source.status()
     return state === 'connected' && current !== sessionClientId
   }
 
-  /** The journal has served once all files of its stream are in place. */
+  /** Deletes a stream's journal once all files of its recording are ready. */
   function forgetJournal({ state, segments, sessionClientId }: VodRecord) {
     const isWhole = state === 'ready' && segments.every(({ durationSec }) => durationSec !== undefined)
     if (isWhole && isOver(sessionClientId)) void journal.remove(sessionClientId)
@@ -84,7 +84,7 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
   }
 
   async function scanFolder() {
-    // Until its recording could have been found, a stream keeps what happened in it.
+    // Streams without a recording are only forgotten after a complete search for it.
     if (await found.scan()) await forgetOldStreams()
     return found.offered()
   }
@@ -95,7 +95,7 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
     rescan = setTimeout(() => void scanFolder(), RESCAN_DELAY_MS).unref()
   }
 
-  /** What is in use just now goes later. */
+  /** Recordings that are in use are deleted later. */
   async function prune() {
     clearTimeout(nextPrune)
     const keep = settings().keepLocalVods

@@ -16,7 +16,7 @@ import type { VodIndex, VodPatch } from './vod-index.ts'
 const MAX_LABELS = 2000
 const MAX_TWITCH_MARKERS = 2000
 
-/** The player's changes to a recording. A value that does not fit is refused whole. */
+/** The player's changes to a recording. Invalid values are refused as a whole. */
 export type VodEdits = Pick<
   Handlers<typeof vod>,
   'setCuts' | 'setFacecam' | 'setPins' | 'setMomentLabel' | 'noteMarkers'
@@ -58,7 +58,7 @@ export function createVodEdits({
   /** The library shows the number of a recording's moments. */
   refreshLibrary: () => void
 }): VodEdits {
-  /** Hands a checked value on; null takes the field out, and what does not fit changes nothing. */
+  /** Stores a value after checking it. Null deletes the field; an invalid value changes nothing. */
   async function set<T>(vodId: string, schema: z.ZodType<T>, value: unknown, patchOf: (value?: T) => VodPatch) {
     const checked = schema.nullable().safeParse(value)
     return checked.success ? index.update(vodId, patchOf(checked.data ?? undefined)) : undefined

@@ -7,10 +7,10 @@ import { createMomentFiles } from './moment-files.ts'
 import { parseVodIndex, type StoredVods } from './parse-vod-index.ts'
 
 export type VodPatch = Patch<Omit<VodRecord, 'id' | 'sessionClientId'>>
-/** A patch, or what makes it from the record as it stands when its turn comes; nothing leaves the record alone. */
+/** A patch, or a function that makes one from the present record; it returns undefined to change nothing. */
 export type VodChange = VodPatch | ((now: VodRecord) => VodPatch | undefined)
 
-/** What takes long with a recording, and is under way while its record tells a progress. */
+/** Long jobs on a recording. One is running while the record has a progress for it. */
 export type VodJob = 'socialScan' | 'twitchImport'
 
 /** One recording a stream. */
@@ -19,7 +19,7 @@ export const vodIdOf = (sessionClientId: string) => `vod-${sessionClientId}`
 /** Where the picture lies that stands for a recording. */
 export const posterPathOf = (userData: string, id: string): string => join(userData, 'vod-posters', `${id}.jpg`)
 
-/** The streaming program told of a file that was renamed, moved or deleted before anybody could read it. */
+/** Whether the streaming program reported a file that was renamed, moved or deleted before it could be read. */
 export const wasNeverRead = ({ path, durationSec }: VodSegment): boolean =>
   durationSec === undefined && !existsSync(path)
 

@@ -14,18 +14,18 @@ export function itemLabel(
   return (id !== undefined && Object.hasOwn(momentLabels, id) ? momentLabels[id] : label) || undefined
 }
 
-/** So close together, a game has told one thing in two ways. */
+/** Moments this close together are one event that the game has reported in two ways. */
 const AT_ONCE_MS = 1_500
 
-/** Whether a row of kills was told once more when it had grown: others lie further apart. */
+/** Whether a multi-kill was reported again when it had grown, so that only the later one counts. */
 function isOutgrown({ offsetMs, owGameId = '' }: VodMoment, streaks: readonly VodMoment[]) {
   const gapMs = clipHandlesFor(owGameId).clusterGapSec * 1000
   return streaks.some((later) => later.offsetMs > offsetMs && later.offsetMs - offsetMs <= gapMs)
 }
 
 /**
- * Recordings hold an ace as a multi-kill, too, and a goal or a growing row of kills as often as the game has told it:
- * each counts once.
+ * Leaves out doubles: a recording has an ace also as a multi-kill, and goals and growing multi-kills as often as the
+ * game has reported them.
  */
 export function countedOnce(moments: readonly VodMoment[]): readonly VodMoment[] {
   const told = moments.filter(({ source }) => source === 'gep').toSorted((a, b) => a.offsetMs - b.offsetMs)

@@ -8,7 +8,9 @@ import { pathWithEnding } from '../../files/name-length.ts'
 import { filesOf, type VodIndex } from './vod-index.ts'
 
 const DAY_MS = 24 * 3600 * 1000
-/** While its files step aside together, so that one that cannot go keeps all of them. */
+/**
+ * The name of a file that is about to be deleted. All files are renamed first, so that if one is locked, none is lost.
+ */
 const asideOf = (path: string) => pathWithEnding(path, '.deleting')
 
 export function vodStorage(vods: readonly VodRecord[]): VodStorage {

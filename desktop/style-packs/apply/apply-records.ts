@@ -26,16 +26,16 @@ export interface StyledSound {
 /** A template that is being laid over a clip. */
 export interface ApplyRecord extends LocalWork {
   applyId: string
-  /** Whose films these are: the service gives them to nobody else. */
+  /** The account for which the service makes the films. It gives them to no other. */
   account?: string | undefined
   packId: string
-  /** The clip's file for which all times hold. */
+  /** The clip's file for which the template was planned. All times belong to that one. */
   clipFile?: FilePrint | undefined
   /** How many films will come. */
   expected: number
-  /** By the films' places; empty when it is not known which is whose. */
+  /** In the order of the films; empty when it isn't known which job makes which film. */
   jobs: { jobId: string; startSec: number }[]
-  /** The places of films that will never come. */
+  /** The numbers of films that will never come. */
   lost: number[]
   /** Epoch milliseconds. */
   startedAt: number
@@ -51,12 +51,12 @@ export interface StagedOverlay {
 }
 
 /**
- * One record a clip, in a folder with the films that have come for it. Clips are given by their paths. What another
- * player has begun waits unseen until they come back.
+ * One record for each clip, in a folder with its finished films. Clips are given by their paths. Records of other
+ * accounts stay on the disk, but can't be seen until their player signs in again.
  */
 export interface ApplyRecords {
   read(clip: string): ApplyRecord | undefined
-  /** Lays a record over the earlier one. */
+  /** Writes a record in place of the earlier one. */
   write(clip: string, record: Omit<ApplyRecord, 'account'>): Promise<boolean>
   noteLost(clip: string, applyId: string, lost: readonly number[]): Promise<void>
   /** By their start. */

@@ -38,7 +38,7 @@ export interface StyledComposition {
   /** The camera is to be drawn. */
   drawsCamera: boolean
   output: string
-  /** Gets the same without captions, when there are some. */
+  /** The path for a second version without captions, if the template has captions. */
   uncaptioned: string
 }
 

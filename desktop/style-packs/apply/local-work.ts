@@ -10,11 +10,14 @@ export interface StyledFacecam {
   box?: FacecamCrop
   crop?: FacecamCrop
   shows: TrimSection[]
-  /** The clip shows it already, and it only comes back over the clean picture. */
+  /**
+   * The clip has its camera drawn in already. It is drawn again in the same way, because the template starts from the
+   * picture without it.
+   */
   asBefore?: true
 }
 
-/** What the template wants besides its films; the computer does that alone. */
+/** The parts of a template that are rendered on this computer, besides the films from the service. */
 export interface LocalWork {
   format: PackFormat
   clipBox?: ClipBox

@@ -54,7 +54,7 @@ export function createOverlayFilms({ records, jobs, isSignedIn, clipsNamed }: Ov
       await fetchFile(url, part, undefined, MAX_FILM_BYTES)
       const record = recordFor(clip, overlay)
       if (!record) return refused('not-this-apply')
-      // The service's message may have lost the time.
+      // The service's answer may lack the time.
       const startSec = record.jobs[overlay.overlayIndex]?.startSec ?? overlay.startSec
       await writeFile(`${stem}.json`, JSON.stringify({ startSec, overlayIndex: overlay.overlayIndex }))
       await moveFile(part, file)

@@ -8,7 +8,7 @@ import type { PackPlan } from '../../../shared/style-packs/planning.ts'
 import type { RenderJobAnswer, RenderJobRequest } from '../../../shared/style-packs/render-request.ts'
 import { isLost, type ServiceApi } from '../../service/service-api.ts'
 
-/** The films that the service makes of what moves. */
+/** Has the service render a template's animated parts as films. */
 export interface RenderJobs {
   start(request: RenderJobRequest): Promise<RenderJobAnswer | 'refused' | 'unreachable'>
   state(jobId: string): Promise<JobState>
@@ -29,7 +29,10 @@ const film = z.object({ url: webAddress, expiresAt: z.union([z.string(), z.numbe
 
 const digest = (text: string) => createHash('sha256').update(text).digest('hex')
 
-/** Digest of a template's looks. What it only plays does not count, so that films stay good when a sound changes. */
+/**
+ * A digest of a template's visible parts. Sounds don't count, so that films can still be used when only a sound has
+ * changed.
+ */
 function packRenderHash(source: string, { sounds }: Pick<StylePack, 'sounds'>): string {
   const { merge, logLevel } = STYLE_PACK_PARSE_OPTIONS
   const document = parseDocument(source, { merge, logLevel })

@@ -63,7 +63,7 @@ const soundsOf = (plan: StyleRenderPlan, answer: RenderJobAnswer) =>
 
 export function createStyleApplies(options: StyleAppliesOptions): StyleApplies {
   const { records, jobs, films, facecams, downloadSound, isSignedIn } = options
-  /** The latest apply of each clip: one that has been overtaken must not write over it. */
+  /** The latest apply of each clip, so that an older one that is still running doesn't overwrite it. */
   const latest = new Map<string, symbol>()
 
   async function takeOver({ filePath }: LibraryClip) {

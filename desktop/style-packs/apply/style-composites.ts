@@ -20,7 +20,7 @@ import type { HeardCaptions, StyledCaptions } from './styled-captions.ts'
 
 /** Makes the styled clips, once everything that they need is there. */
 export interface StyleComposites {
-  /** A clip whose composite runs already gets the answer of that one. */
+  /** If one is already running for the clip, returns the result of that. */
   composite(clip: LibraryClip): Promise<StyleComposite>
 }
 
@@ -34,7 +34,7 @@ export interface StylableClips {
   cameraFreeTake(clipPath: string): CameraFreeTake | undefined
   captionOriginalFor(clip: LibraryClip): string | undefined
   originalMicGainDelta(clip: LibraryClip): number | undefined
-  /** The captions that are part of the clip's picture, which its manifest has no more. */
+  /** The captions that were drawn into the clip's picture. The clip's own manifest no longer has them. */
   drawnCaptions(clipPath: string): readonly ManifestCaption[]
   styledPathFor(clip: LibraryClip): string
   addStyledClip(
@@ -78,7 +78,7 @@ interface Prepared {
   heard: HeardCaptions
 }
 
-/** The films, where nobody else deletes them. */
+/** Copies the films to a folder of their own, because a new template for the clip would delete them. */
 async function borrow(overlays: readonly StagedOverlay[], folder: string): Promise<StagedOverlay[]> {
   return Promise.all(
     overlays.map(async (overlay) => {
@@ -191,7 +191,8 @@ export function createStyleComposites(options: StyleCompositesOptions): StyleCom
         const made = await clips.whileStyling(about, () =>
           clips.readClip(clip.id, (signal) => make(clip, record, signal)),
         )
-        // What failed would fail again, and keep other templates from the clip. After a quit the next start goes on.
+        // The record is deleted also after a failure, which would only repeat itself and block other templates. It is
+        // kept when the program is ending, so that the next start goes on.
         if (made.ok || !options.isQuitting()) await records.remove(clip.filePath, record.applyId)
         return made
       })

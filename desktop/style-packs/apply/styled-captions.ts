@@ -31,7 +31,7 @@ export function createStyledCaptions(options: StyledCaptionsOptions): StyledCapt
 
   const ownCues = ({ filePath }: LibraryClip) => readManifest(filePath)?.captions ?? []
 
-  /** Everybody's words, but the player's alone where they have a track of their own. */
+  /** Transcribes everybody's words; only the player's if the microphone has a track of its own. */
   async function transcribe(clip: LibraryClip): Promise<Transcription> {
     const { micSidecarWav, micStreamIndex } = readManifest(clip.filePath)?.tracks ?? {}
     if (micSidecarWav !== undefined || micStreamIndex !== undefined) {
@@ -67,7 +67,7 @@ export function createStyledCaptions(options: StyledCaptionsOptions): StyledCapt
   return {
     begin(clip, micOnly) {
       const earlier = started.get(clip.id)
-      // What was heard for an earlier template may no longer be what the clip holds.
+      // The result for an earlier template may be outdated, if the clip has changed since.
       if (!earlier || earlier.isOver || earlier.micOnly !== micOnly) start(clip, micOnly, earlier?.heard)
     },
     async take(clip, micOnly) {

@@ -57,7 +57,7 @@ export function createStyledFacecams(options: StyledFacecamsOptions): StyledFace
       const { crop, ...layout } = options.layout()
       return {
         facecam: {
-          // A camera that was cut out of the clip's own picture is all camera.
+          // A camera that was cut out of the clip's own picture must not be cropped again.
           layout: { ...layout, ...(crop && !track.fromFrame && { crop }) },
           ...(pack.box && { box: pack.box, ...(pack.crop && { crop: pack.crop }) }),
           shows,

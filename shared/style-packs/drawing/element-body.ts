@@ -69,7 +69,7 @@ function textBox({ font, sizeUnits, weight, color, uppercase, content }: PackTex
     color,
     'text-shadow': `0 ${px(2 * unitPx)} ${px(12 * unitPx)} ${TEXT_SHADOW}`,
     'white-space': 'pre-wrap',
-    // What the page around says of its own texts would not hold in the finished video.
+    // Set explicitly, because styles of the surrounding page don't apply in the finished video.
     'overflow-wrap': 'break-word',
     'font-synthesis': 'weight',
     ...own,

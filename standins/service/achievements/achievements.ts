@@ -62,7 +62,9 @@ export function createAchievements({ store, notifications, follows, posts, profi
     if (!quiet) notifications.notify(userId, { type: 'ACHIEVEMENT', notice: code })
   }
 
-  /** Gives what has been reached since; earlier work that is credited later makes no noise. */
+  /**
+   * Awards what the player has reached. `quiet` leaves out the notification, for earlier deeds that are credited later.
+   */
   function review(player: Player, { quiet = false } = {}) {
     for (const each of catalogue) if (count(player, each.counts) >= each.target) give(player, each, quiet)
   }

@@ -2,7 +2,7 @@ export interface EarnedAchievement {
   userId: string
   code: string
   earnedAt: string
-  /** Among those that the player shows on their profile, from 0; nothing for the others. */
+  /** Its place among the achievements on the player's profile, from 0. Undefined if it isn't shown there. */
   place?: number | undefined
 }
 

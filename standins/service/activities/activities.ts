@@ -22,7 +22,7 @@ const USUAL = {
   createdAt: new Date(0).toISOString(),
 } as const
 
-/** On what it depends whether somebody gets in. */
+/** The fields that decide whether somebody can join. */
 const entryTo = ({ status, bracket, desiredMemberCount, queueEnabled }: Activity) =>
   [status, bracket !== undefined, desiredMemberCount, queueEnabled].join()
 
@@ -38,7 +38,7 @@ interface ActivitiesOptions {
 
 export type Activities = ReturnType<typeof createActivities>
 
-/** Where players find others to play with. Whoever may read a host's things sees what they host. */
+/** Activities, where players find others to play with. Who may see a host's content also sees their activities. */
 export function createActivities({ store, people, contentReports, notifications, now }: ActivitiesOptions) {
   const activities = store.table<Activity>('activities', ({ id }) => id, sampleActivities, USUAL)
   const roster = createRoster({ store, notifications, now })
@@ -61,7 +61,7 @@ export function createActivities({ store, people, contentReports, notifications,
   function archiveEnded() {
     for (const activity of activities.filter(isOver)) archive({ ...activity, isTimeUp: true })
   }
-  // Its members hear of it though nobody asks.
+  // Checked regularly, so that the members are notified even if nobody opens the activity.
   setInterval(archiveEnded, TIME_CHECK_MS).unref()
 
   function maySee(viewer: Viewer, activity: Activity) {

@@ -3,7 +3,7 @@ import { Refusal, notFound } from '../http/refusal.ts'
 import type { Activity, Bracket, Entrant } from './records.ts'
 
 export interface Match {
-  /** Its round and its place there. */
+  /** Made of its round and its place there. */
   id: string
   roundIndex: number
   matchIndex: number
@@ -14,13 +14,16 @@ export interface Match {
   bye: boolean
 }
 
-/** When the time is up, the last match may still be on. What its host has archived stays as it is. */
+/**
+ * Results can still be entered when the time is up, as the last match may not be over. But not after the host has
+ * archived the tournament.
+ */
 export const takesResults = ({ status, isTimeUp }: Activity) => status !== 'ARCHIVED' || isTimeUp === true
 
 const idOfMatch = (roundIndex: number, matchIndex: number) => `${roundIndex}-${matchIndex}`
 const conflict = (message: string) => new Refusal(409, 'NOT_NOW', message)
 
-/** Which seed stands at which place of the first round: the better two are, the later they can meet. */
+/** The seeds in the order of the first round, arranged so that the best players meet as late as possible. */
 function seedPlaces(playerCount: number): number[] {
   let places = [0]
   while (places.length < playerCount) {
@@ -30,7 +33,7 @@ function seedPlaces(playerCount: number): number[] {
   return places
 }
 
-/** All rounds, the first one first; none for fewer than two players. The best seeds get the byes. */
+/** All rounds in their order; empty for fewer than two players. The best seeds get the byes. */
 export function roundsOf({ entrants, winners, liveMatches }: Bracket): Match[][] {
   const rounds: Match[][] = []
   let places: (Entrant | null)[] = seedPlaces(entrants.length).map((seed) => entrants[seed] ?? null)
@@ -50,15 +53,15 @@ export function roundsOf({ entrants, winners, liveMatches }: Bracket): Match[][]
   return rounds
 }
 
-/** A match as somebody sees it: who stands in it, and who won, is a part of its name. */
+/** Identifies a match as the host saw it: its id, its players and its winner. */
 export function nameOfMatch({ id, slots, winner }: Match): string {
   const seen = [...slots, winner].map((entrant) => entrant?.id)
   return `${id}-${createHash('sha256').update(JSON.stringify(seen)).digest('hex').slice(0, 8)}`
 }
 
 /**
- * The id of the match that a host means. The roster, or a result from another window, may have put others in its place:
- * nobody wins or loses there by a press that was not about them. The same result may be told twice.
+ * Finds the match that a host means. Refuses it if the players or the winner have changed since the host saw it, so
+ * that a result can't hit the wrong players. The same result may be sent twice.
  */
 export function idOfNamed(bracket: Bracket, name: string, winnerId?: string): string {
   const match = roundsOf(bracket)
@@ -79,7 +82,7 @@ function findPlayable(bracket: Bracket, matchId: string): Match {
   return match
 }
 
-/** Matches on the way from this one to the title. */
+/** The ids of the later matches that depend on this one, up to the final. */
 function laterMatches({ entrants }: Bracket, { roundIndex, matchIndex }: Match): string[] {
   const roundCount = Math.log2(seedPlaces(entrants.length).length)
   return Array.from({ length: roundCount - 1 - roundIndex }, (_, step) =>
@@ -87,7 +90,10 @@ function laterMatches({ entrants }: Bracket, { roundIndex, matchIndex }: Match):
   )
 }
 
-/** A corrected result moves the other player on, and what the first one went on to play counts no more. */
+/**
+ * Sets the winner of a match. If that corrects a result, the results of the later matches that depend on it are
+ * deleted.
+ */
 export function decideMatch(bracket: Bracket, matchId: string, winnerId: string): Bracket {
   const match = findPlayable(bracket, matchId)
   if (match.winner?.id === winnerId) return bracket

@@ -15,12 +15,12 @@ export interface Activity {
   named?: readonly Named[] | undefined
   activityType: 'STANDARD' | 'TOURNAMENT'
   status: 'OPEN' | 'CLOSED' | 'ARCHIVED'
-  /** Private: the host decides who joins. */
+  /** In private activities, the host decides who joins. */
   privacy: 'PUBLIC' | 'PRIVATE'
   desiredMemberCount: number
   queueEnabled: boolean
   showHostStream: boolean
-  /** It archives itself then. */
+  /** At this time, it is archived automatically. */
   expiresAt?: string | undefined
   /** Its time was up before its host archived it. */
   isTimeUp?: true | undefined
@@ -29,7 +29,7 @@ export interface Activity {
   picture?: string | undefined
   questions: readonly Question[]
   createdAt: string
-  /** From the first match that is live or decided on. Nobody gets into the tournament any more. */
+  /** Exists from the first match that is live or decided. Nobody can join the tournament any more. */
   bracket?: Bracket | undefined
 }
 
@@ -38,7 +38,10 @@ interface Question {
   prompt: string
 }
 
-/** One player's place in an activity. Who was declined or removed keeps one, and stays out. */
+/**
+ * A player's membership in an activity. Players who were declined or removed keep theirs, so that they can't join
+ * again.
+ */
 export interface Member {
   id: string
   activityId: string
@@ -56,7 +59,7 @@ export interface Entrant {
   userId: string
 }
 
-/** What has to be kept of a tournament; the matches follow from it. */
+/** The stored state of a tournament. Its matches are calculated from this. */
 export interface Bracket {
   /** By their seeds. */
   entrants: readonly Entrant[]

@@ -17,7 +17,7 @@ interface RosterOptions {
   now: () => number
 }
 
-/** Of whom a host hears, each player once a day. */
+/** A notification about a player. The host gets one a day for each player. */
 interface AboutPlayer {
   values: { name: string }
   oncePerDay: string
@@ -37,8 +37,8 @@ function answered({ questions }: Activity, answers: Answers): Member['answers'] 
 }
 
 /**
- * Who plays, waits or applies in which activity, and what each is told. Whatever is asked a second time, because its
- * answer was lost, is answered as it stands.
+ * Who plays, waits or applies in which activity, and the notifications about that. Requests that are repeated, because
+ * their answer was lost, change nothing and return the present state.
  */
 export function createRoster({ store, notifications, now }: RosterOptions) {
   const members = store.table<Member>('activity-members', ({ id }) => id, sampleMembers)
@@ -61,11 +61,11 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
 
   const isFull = (activity: Activity) => listOf(activity, 'JOINED').length >= activity.desiredMemberCount
 
-  /** Whoever waits joins before others do, as long as there is a queue. */
+  /** As long as there is a queue, new players have to join it. */
   const hasToWait = (activity: Activity) =>
     isFull(activity) || (activity.queueEnabled && listOf(activity, 'QUEUED').length > 0)
 
-  /** Open pages of the host, and by default of those who want to get in, read it anew. */
+  /** Tells open pages to load the activity again: those of the host, and by default those of players who want to join. */
   function signalChange(activity: Activity, statuses: readonly Member['status'][] = ['QUEUED', 'PENDING']) {
     const others = listOf(activity, ...statuses).map(({ userId }) => userId)
     for (const userId of new Set([activity.hostId, ...others])) {
@@ -91,7 +91,7 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
     notifications.notify(userId, { type, notice, body: activity.title, metadata, ...player })
   }
 
-  /** Once for each player, who may come and go all day. */
+  /** Only once a day for each player, as one may leave and join again many times. */
   const tellHost = (type: string, activity: Activity, { userId, displayName: name }: Player, notice: NoticeName) =>
     tell(activity.hostId, type, activity, notice, { values: { name }, oncePerDay: `${activity.id} ${userId}` })
 

@@ -48,7 +48,7 @@ const newActivity = fields.extend({
 const application = z.object({
   answers: z.array(z.object({ questionId: z.string(), answer: z.string().trim().max(4000) })).default([]),
 })
-/** An id in its place would be looked up as one. */
+/** Refuses ids, because a slug that looks like one would be looked up as an id. */
 const newSlug = z.object({
   slug: z
     .string()

@@ -82,7 +82,7 @@ export const memberView = ({ people }: Topics, { id, status, createdAt, userId, 
   answers,
 })
 
-/** Until its first match, a tournament is drawn from the roster as it is. */
+/** Until the first match, the bracket is made from the present roster. */
 export const bracketOf = ({ activities }: Topics, activity: Activity): Bracket =>
   activity.bracket ?? {
     entrants: activities.roster.listOf(activity, 'JOINED').map(({ id, userId }) => ({ id, userId })),

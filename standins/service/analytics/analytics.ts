@@ -14,7 +14,7 @@ interface AnalyticsOptions extends DeedSources {
 
 const [WEEK, MONTH] = [7, 30]
 const SUBSCRIPTION_DOLLARS = 5
-/** Nobody keeps who pays yet: these are as many as usual. */
+/** There are no records of payments yet, so this is a typical share of the players. */
 const SUBSCRIBERS = 0.06
 /** The days of sign-ups that one figure of retention looks at. */
 const [HEADLINE_COHORT, CHART_COHORT] = [60, 14]
@@ -37,7 +37,7 @@ function activeUsers(presence: Presence, day: number) {
   return { asOf: writtenDay(day), dau: over(1), wau: over(WEEK), mau: over(MONTH) }
 }
 
-/** Of the newest players who have had so many days to come back. */
+/** Retention of the newest players who joined at least `interval` days ago. */
 function retention(presence: Presence, lastDay: number, interval: number) {
   const to = lastDay - interval
   const from = to - HEADLINE_COHORT + 1
@@ -105,7 +105,7 @@ export function createAnalytics({ people, overwolfStats, now, ...sources }: Anal
           wau: presence.countOver(day, WEEK),
           mau: presence.countOver(day, MONTH),
         })),
-        // Few join on one day: each figure takes in those of the days before.
+        // As few players join on one day, each figure includes those of the days before.
         retention: daysUpTo(lastDay - retentionInterval, CHART_COHORTS).flatMap((day) => {
           const figure = presence.retention(day - CHART_COHORT + 1, day, retentionInterval)
           return figure ? [{ cohortDate: writtenDay(day), retentionPercent: figure.percent }] : []

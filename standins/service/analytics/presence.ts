@@ -10,15 +10,18 @@ const WEEKEND = new Set([0, 5, 6])
 /** Day 0 was a Thursday. */
 const isWeekend = (day: number) => WEEKEND.has((day + 4) % 7)
 
-/** Half are gone for good after a week. Some of the others play every evening, some hardly ever. */
+/**
+ * How likely a player was here on a day. Half of them leave for good after a week; of the others, some play every
+ * evening and some hardly ever.
+ */
 function likelihood(userId: string, age: number, day: number) {
   const hasLeft = chance('stays', userId) > (1 + age) ** -0.33
   return hasLeft ? 0 : (0.2 + 0.6 * chance('keen', userId)) * (isWeekend(day) ? 1.2 : 0.9)
 }
 
 /**
- * Who was here on which day. Nobody keeps that, so it is made up, always in the same way, from what is known: players
- * were here when they joined, and whenever they left something behind.
+ * Who was here on which day. As that isn't recorded, it is made up, always with the same result. But players were
+ * certainly here when they joined, and when they have posted or done something else that was recorded.
  */
 export function createPresence(members: readonly Member[], left: readonly { userId: string; day: number }[]) {
   const traces = new Set(left.map(({ userId, day }) => `${userId} ${day}`))

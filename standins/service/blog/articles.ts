@@ -17,7 +17,7 @@ interface ArticlesOptions {
   now: () => number
 }
 
-/** Its place among the site's addresses is taken by the reader's own list. */
+/** No article can have this slug, because the list of bookmarks has that address. */
 const TAKEN_SLUG = 'bookmarks'
 
 const newestFirst = (articles: readonly Article[]) =>
@@ -79,7 +79,7 @@ export function createArticles({ store, contentReports, now }: ArticlesOptions) 
       if (!mayEdit) throw forbidden('This article is somebody else’s')
       return found
     },
-    /** Its address stays: readers have it. */
+    /** The slug never changes, so that links keep working. */
     edit(article: Article, changes: Partial<Draft>) {
       if (article.status !== 'PENDING' && article.status !== 'APPROVED')
         throw new Refusal(409, 'NOT_EDITABLE', 'Only pending and published articles can be changed')

@@ -43,7 +43,7 @@ export function createCareers({ store, files, now }: { store: Store; files: File
       return job
     },
 
-    /** One that is sent again, because its answer was lost, counts once. */
+    /** An application that is sent again, because its answer was lost, is stored once. */
     async apply(viewer: Viewer, jobId: string, fields: NewApplication, resume: File, requestKey: string) {
       const known = applications.find((each) => each.requestKey === requestKey)
       if (known) return known

@@ -85,7 +85,7 @@ export function createBatchJobs({ store, gameMarks, now }: { store: Store; gameM
       })
       return { status: 'submitted', reason: undefined, batchId }
     },
-    /** What is in already counts no second time. */
+    /** Games that were imported before aren't counted again. */
     import(batchId: string) {
       const job = jobs.get(batchId)
       if (!job) throw notFound('batch')
@@ -96,7 +96,7 @@ export function createBatchJobs({ store, gameMarks, now }: { store: Store; gameM
   }
 }
 
-/** Some that went well and some that didn't; the one that failed for lack of room starts again by itself. */
+/** Sample jobs, some of which have failed. One that failed for lack of room starts again automatically. */
 function sampleJobs(now: number, gameMarks: GameMarks): BatchJob[] {
   const job = (
     enrichmentType: EnrichmentType,

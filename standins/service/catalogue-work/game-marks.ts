@@ -60,7 +60,7 @@ export function createGameMarks({ store }: { store: Store }) {
     set(mark: Mark, gameIds: readonly string[]) {
       for (const externalGameId of gameIds) marks.put({ externalGameId, mark })
     },
-    /** Answers how many had it. */
+    /** Returns how many games had the mark. */
     clear(mark: Mark, gameIds: readonly string[] = gamesWith(mark)) {
       const cleared = new Set(gameIds)
       return marks.remove((each) => each.mark === mark && cleared.has(each.externalGameId))

@@ -18,7 +18,7 @@ interface ClipsOptions {
 export function createClips({ store, files, contentReports }: ClipsOptions) {
   const clips = store.table<CloudClip>('cloud-clips', ({ cloudClipId }) => cloudClipId, sampleClips)
   for (const { cloudClipId } of clips.filter(({ status }) => status === 'PROCESSING')) {
-    // Whatever was being made when the service stopped will not be finished.
+    // Clips that were being processed when the service stopped are never finished.
     clips.change(cloudClipId, { status: 'FAILED' })
   }
 
@@ -36,7 +36,7 @@ export function createClips({ store, files, contentReports }: ClipsOptions) {
       clips
         .filter((clip) => clip.ownerId === player.userId && !isTakenDown(clip))
         .toSorted((a, b) => Number(b.pinned) - Number(a.pinned) || b.createdAt.localeCompare(a.createdAt)),
-    /** A copy of a friend's clip is another clip than that: the player may post it. */
+    /** Finds the player's upload of a file. Copies of a friend's clip don't count. */
     findUploaded: (player: Player, contentHash: string) =>
       clips.find(
         (clip) =>

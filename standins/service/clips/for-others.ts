@@ -2,8 +2,8 @@ import type { Service } from '../topics.ts'
 import type { CloudClip } from './records.ts'
 
 /**
- * The clip as others get it, without its place. The player's own file keeps its bytes, by which it is told from others
- * on their disk. Refuses a clip that is too large for others.
+ * Returns the clip as others get it, without its location data. That is a copy: the player's own file must stay the
+ * same, byte by byte, because the desktop recognises it by its hash. Refuses clips that are too large for others.
  */
 export async function clipForOthers(
   { clips, files, shownMedia }: Pick<Service, 'clips' | 'files' | 'shownMedia'>,

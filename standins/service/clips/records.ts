@@ -9,7 +9,7 @@ export interface CloudClip {
   file: string
   poster?: string | undefined
   filmstrip?: string | undefined
-  /** What others see in place of a file; the same one when it tells nothing. */
+  /** The file that others get instead of `of`. It is the same one if that has no private data. */
   copy?: { of: string; file: string } | undefined
   title?: string | undefined
   gameName?: string | undefined

@@ -75,7 +75,7 @@ export function clipRoutes(service: Service): Route[] {
   const change = (player: Player, id: string, fields: Partial<CloudClip>) =>
     view(clips.change(clips.findOwn(player, id), fields))
 
-  /** What a silenced player puts into a clip that others open by its link reaches nobody: the link ends. */
+  /** Ends the public link when a silenced player changes the clip, so that the change reaches nobody. */
   const linkAfterChange = (player: Player, clip: CloudClip | undefined) =>
     sanctions.isSilenced(player) ? undefined : clip?.shareToken
 
@@ -107,7 +107,7 @@ export function clipRoutes(service: Service): Route[] {
 
   const finishing = createSharedTasks<CloudClip>()
 
-  /** Who lost the answer asks again, and gets the same clip. */
+  /** A request that is repeated, because its answer was lost, gets the same clip. */
   const finishOnce = async (player: Player, body: z.infer<typeof commit>) =>
     clips.madeFrom(player, body.uploadId) ??
     finishing.share(`${player.userId} ${body.uploadId}`, () => finishUpload(player, body))

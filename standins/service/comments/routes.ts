@@ -40,8 +40,8 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
   }
 
   /**
-   * Pictures come from this service, so that nobody learns who reads a comment, and only from where it keeps them. Those
-   * in a player's cloud may still tell their place, or be huge.
+   * Only accepts pictures from this service's own folders for them. Those from other servers could show who reads a
+   * comment, and those in a player's cloud could be huge or have location data.
    */
   function pathOfGif(gifUrl: string) {
     const { origin, pathname, search } = new URL(gifUrl)
@@ -82,7 +82,7 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
     return reply(201, commentView(service, comment, player))
   }
 
-  /** Each player hears of a comment once: as the one who is answered, as the owner, or as one who is mentioned. */
+  /** Notifies each player once: the one who is answered, the owner of the content, or those who are mentioned. */
   function announce(
     player: Player,
     comment: Comment,

@@ -34,7 +34,7 @@ const CREATOR_STORAGE_BYTES = 150 * 1024 ** 3
 const REAPPLY_MS = 30 * 86_400_000
 const NO_DATES = { appliedAt: undefined, reapplyAt: undefined, termNumber: undefined, termEndsAt: undefined }
 
-/** The creator program: who wants in, who is a member, and since when. The badge beside a name says nothing of that. */
+/** The creator program: its applications and members. The badge beside a name is independent of it. */
 export function createCreators({ store, people, signupCodes, mailbox, notifications, now }: CreatorsOptions) {
   const applications = store.table<CreatorApplication>(
     'creator-applications',
@@ -48,7 +48,7 @@ export function createCreators({ store, people, signupCodes, mailbox, notificati
   )
   const timestamp = () => new Date(now()).toISOString()
 
-  /** A term that nobody renewed has ended by itself. */
+  /** Terms end automatically if nobody renews them. */
   function asOfNow(membership: CreatorMembership): CreatorMembership {
     const isOver = membership.status === 'ACTIVE' && Date.parse(membership.term?.endsAt ?? '') <= now()
     return isOver ? { ...membership, status: 'ENDED' } : membership
@@ -178,7 +178,7 @@ export function createCreators({ store, people, signupCodes, mailbox, notificati
         throw new Refusal(403, 'NOT_INVITED', 'Only invited creators can join')
       return admit(userId, requestKey)
     },
-    /** The key names the term that the new one follows: whoever asks again, it was renewed already. */
+    /** The key stands for the term that is renewed, so that a repeated request doesn't renew it twice. */
     renew(membershipId: string, requestKey: string | undefined) {
       const membership = findMembership(membershipId)
       if (requestKey && membership.requestKey === requestKey) return membership

@@ -78,7 +78,7 @@ export function createSignupCodes({ store, people, now }: { store: Store; people
       const own = new Set(codes.filter((code) => code.userId === userId).map(({ code }) => code))
       return signups.filter(({ code, at }) => own.has(code) && Date.parse(at) >= since && Date.parse(at) < until).length
     },
-    /** Whom they have brought here still counts for others. */
+    /** Only removes the player's codes. The signups stay, as other figures need them. */
     forget(player: Player) {
       codes.remove(({ userId }) => userId === player.userId)
     },

@@ -3,27 +3,27 @@ import { join } from 'node:path'
 import { parseJson } from '../../../shared/parse-json.ts'
 import { writeWhole, type Table } from './table.ts'
 
-/** Earlier services set aside all records that have another version than theirs, so this one stays as it is. */
+/** Never change this number. Earlier versions of the service move all records with another number out of the way. */
 const RECORDS_VERSION = '7'
 
-/** Carries the players' records through changes of the service, forward and back. */
+/** Keeps the players' records when an older or newer version of the service takes over the folder. */
 export interface RecordsFolder {
-  /** Adds to a table what an earlier service has set aside of it, and samples that are new. */
+  /** Adds new samples to a table, and the records that an earlier version of the service has moved out of the way. */
   complete<Row>(table: Table<Row>, about: { name: string; idOf: (row: Row) => string; samples: readonly Row[] }): void
-  /** Notes that all tables are complete, and written. */
+  /** Call this once all tables are complete and written. */
   settle(): void
 }
 
 export function openRecordsFolder(folder: string): RecordsFolder {
   const marker = join(folder, 'records-version')
   const aside = join(folder, `records-${RECORDS_VERSION}`)
-  const samplesFile = join(folder, 'known-samples') // no .json, as those are set aside
+  const samplesFile = join(folder, 'known-samples') // no .json, as earlier versions move such files out of the way
   const version = existsSync(marker) ? readFileSync(marker, 'utf8') : undefined
   const hadSamples = version === RECORDS_VERSION || existsSync(aside)
   const given = new Map(readList<[string, readonly string[]]>(samplesFile))
   let hasNews = version !== RECORDS_VERSION || existsSync(aside)
 
-  /** Of samples that were changed in both services, the earlier one's stay aside. */
+  /** Keeps a copy of the present file: of samples that both versions have changed, only one can stay in the table. */
   function keepCopy(name: string) {
     const [path, copy] = [join(folder, `${name}.json`), join(aside, `${name}.since.json`)]
     if (existsSync(path) && !existsSync(copy)) copyFileSync(path, copy)
@@ -39,7 +39,7 @@ export function openRecordsFolder(folder: string): RecordsFolder {
         const madeSince = table.filter((row) => !known.has(idOf(row)))
         table.reset([...madeSince, ...before])
       }
-      // One that was there once has been removed by a player.
+      // Only adds samples that are new here. One that is known but missing was removed by a player.
       for (const sample of samples) if (!known.has(idOf(sample)) && !table.get(idOf(sample))) table.put(sample)
       if (given.has(name) && ids.every((id) => known.has(id))) return
       given.set(name, [...new Set([...known, ...ids])])
@@ -55,7 +55,7 @@ export function openRecordsFolder(folder: string): RecordsFolder {
   }
 }
 
-/** Empty where there is none that can be read. */
+/** Returns an empty list if the file is missing or can't be read. */
 function readList<T>(path: string): readonly T[] {
   const stored = existsSync(path) ? parseJson(readFileSync(path, 'utf8')) : undefined
   return Array.isArray(stored) ? stored : []

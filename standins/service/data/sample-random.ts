@@ -1,4 +1,4 @@
-/** Chance for samples that comes out the same each time: one number, or one choice, for each seed. */
+/** A number, or one of several choices, that looks random but is always the same for the same seed. For samples. */
 export function chance(...seed: readonly (string | number)[]): number {
   let hash = 2_166_136_261
   for (const letter of seed.join(' ')) hash = Math.imul(hash ^ (letter.codePointAt(0) ?? 0), 16_777_619)
@@ -14,7 +14,7 @@ export function pick<Item>(items: readonly Item[], ...seed: readonly (string | n
 
 const STRIDES = [7, 11, 13, 17, 19, 23]
 
-/** Some of them, others for each seed: round the list in strides that meet each item once. */
+/** Some of the items, chosen by the seed: goes round the list in equal steps that reach each item only once. */
 export function pickSome<Item>(items: readonly Item[], count: number, ...seed: readonly string[]): Item[] {
   const fitting = STRIDES.filter((stride) => items.length % stride !== 0)
   const stride = pick(fitting, 'stride', ...seed)

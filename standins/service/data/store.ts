@@ -7,8 +7,8 @@ const RETRY_MS = 1000
 /** Everything that players change. */
 export interface Store {
   /**
-   * Opens the table that a topic keeps its records in. This works once for each name: whoever else needs the records
-   * asks the topic, which knows who may see them. `usual` is what counts for fields that rows of earlier services lack.
+   * Opens the table of a topic. This works only once for each name: other topics must ask this one, which knows who may
+   * see its records. `usual` has the values of fields that are missing in older rows.
    */
   table<Row>(
     name: string,
@@ -28,7 +28,7 @@ export function createStore({ folder, now }: { folder: string; now: () => number
   const tables = new Map<string, { reset(): void; save(): void; close(): void }>()
   let settling: NodeJS.Immediate | undefined
 
-  /** Once all records are written, their folder is as this service leaves it. */
+  /** Writes all tables, then marks the folder as complete. */
   function settle() {
     settling = undefined
     try {

@@ -15,11 +15,11 @@ export interface Table<Row> {
   /** Changes some fields of the row with this id. */
   change(id: string, fields: Partial<Row>): Row | undefined
   remove(test: (row: Row) => boolean): number
-  /** These rows in place of all. */
+  /** Replaces all rows. */
   reset(rows: readonly Row[]): void
-  /** Writes what is pending. Fails where that cannot be written just now. */
+  /** Writes pending changes. Throws if the file can't be written. */
   save(): void
-  /** Writes what is pending, for the last time. Changes after that stay in memory, as the folder may be gone. */
+  /** Writes pending changes for the last time. Later ones only stay in memory, as the folder may be deleted by then. */
   close(): void
 }
 
@@ -27,9 +27,9 @@ interface TableOptions<Row> {
   folder: string
   name: string
   idOf: (row: Row) => string
-  /** Its rows until there are others. */
+  /** The rows of a table that has no file yet. */
   samples: readonly Row[]
-  /** Counts where a stored row lacks a field. */
+  /** Values of fields that are missing in older rows. */
   usual?: Partial<Row>
 }
 
@@ -52,7 +52,8 @@ export function createTable<Row>({ folder, name, idOf, samples, usual }: TableOp
       }
     }
     const first = byId(samples)
-    // The samples of all tables belong together, so they are kept as they are now.
+    // Samples refer to those in other tables. So all are stored now, and later changes of the samples can't separate
+    // them.
     if (first.size > 0) changed()
     return first
   }
@@ -61,13 +62,13 @@ export function createTable<Row>({ folder, name, idOf, samples, usual }: TableOp
     return new Map(list.map((row) => [idOf(row), row]))
   }
 
-  /** Changes of one turn are written together. */
+  /** Writes soon, so that changes that are made together are written once. */
   function changed() {
     isChanged = true
     if (!isClosed) pending ??= setImmediate(saveOrRetry)
   }
 
-  /** A full disk, or a program that holds the file, must not end the service. */
+  /** Tries again later if the disk is full, or another program has locked the file. */
   function saveOrRetry() {
     pending = undefined
     try {
@@ -116,7 +117,7 @@ export function createTable<Row>({ folder, name, idOf, samples, usual }: TableOp
   }
 }
 
-/** Writes beside the target, flushes, then moves over it, so that a stop at any moment leaves a whole file. */
+/** Writes to a temporary file, then renames it, so that there is always a complete file, even after a crash. */
 export function writeWhole(path: string, content: string | Uint8Array, mode = 0o644): void {
   const work = `${path}.tmp`
   const file = openSync(work, 'w', mode)

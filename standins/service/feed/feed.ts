@@ -95,7 +95,10 @@ interface Cursor {
   last?: Place | undefined
 }
 
-/** It names a place in time: what others post or delete meanwhile makes no reader miss or repeat an item. */
+/**
+ * The cursor is a point in time instead of an index. So readers neither miss nor repeat an item when others post or
+ * delete something meanwhile.
+ */
 const writeCursor = ({ round, last }: Cursor) => [round, ...(last ? [last.at, last.key] : [])].join('~')
 
 function readCursor(text: string | null): Cursor {

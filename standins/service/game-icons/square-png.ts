@@ -8,12 +8,12 @@ import type { MediaTool } from '../media/media-tool.ts'
 
 const LEAST_SIDE = 32
 const MOST_PIXELS = 4096 * 4096
-/** Every player's computer loads it: what is larger becomes this small. */
+/** Larger icons are reduced to this size, because every player's computer loads them. */
 const SMALLER = "scale='min(256,iw)':'min(256,ih)':force_original_aspect_ratio=decrease"
 
 export const isSquareIcon = (png: Buffer) => pngSquareSize(png) >= LEAST_SIDE
 
-/** Draws a picture of any kind anew: what cannot be read, or is no square, never becomes an icon. */
+/** Converts any picture to a PNG. Refuses pictures that can't be read or aren't square. */
 export async function squarePngOf(tool: MediaTool, picture: Uint8Array): Promise<Buffer> {
   checkStart(picture)
   const folder = await mkdtemp(join(tmpdir(), 'kestova-icon-'))

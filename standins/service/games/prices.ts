@@ -10,10 +10,10 @@ const shops = [
   { shopId: 52, shopName: 'Kontor Neun', off: 30, currency: 'EUR', address: 'https://kontor-neun.example' },
 ] as const
 
-/** No price is a round one. */
+/** Reduced prices end with .99. */
 const reduced = (priceInCents: number, off: number) => Math.floor((priceInCents / 100) * (1 - off / 100)) + 0.99
 
-/** What shops ask for a game today, the cheapest first. A shop sells only what is sold for its own money. */
+/** Today's prices of a game, the cheapest first. A shop only sells games that have a price in its currency. */
 export function dealsOf(game: Game | undefined, now: number) {
   if (!game) return []
   const { name, hashtag, listings } = game

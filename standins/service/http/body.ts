@@ -43,7 +43,7 @@ export async function readForm(request: IncomingMessage): Promise<FormData> {
   }
 }
 
-/** Takes and forgets what is left of a body. */
+/** Reads the rest of a body and discards it. */
 export function drain(request: IncomingMessage): void {
   if (!request.readableEnded) request.resume()
 }

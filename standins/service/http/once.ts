@@ -3,8 +3,8 @@ import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import type { Call } from './router.ts'
 
 /**
- * A request that is repeated with its key, because its answer was lost, is answered with what it made. `find` looks for
- * that by the key, and `make` keeps the key with it.
+ * For requests that create something. If one is repeated because its answer was lost, it gets the record that the first
+ * one has made. `find` looks that up by the request's key, which `make` stores in the record.
  */
 export function createOnce<Row>(find: (requestKey: string) => Row | undefined) {
   const making = createSharedTasks<Row>()

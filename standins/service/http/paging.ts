@@ -6,7 +6,7 @@ function spanOf(query: URLSearchParams, usualSize: number) {
   return { size, number }
 }
 
-/** The rows of one page, for lists that tell nothing of their length. */
+/** The rows of one page, for lists that are sent without a total. */
 export function rowsOfPage<Row>(rows: readonly Row[], query: URLSearchParams, usualSize = 20): Row[] {
   const { size, number } = spanOf(query, usualSize)
   return rows.slice(number * size, (number + 1) * size)
@@ -21,13 +21,13 @@ export function pageOf<Row, View>(rows: readonly Row[], query: URLSearchParams, 
   }
 }
 
-/** The same, in the form of the console's newer lists. */
+/** One page in the form that the newer lists of the management console expect. */
 export const itemsOf = <Row, View>(rows: readonly Row[], query: URLSearchParams, view: (row: Row) => View) => ({
   items: rowsOfPage(rows, query).map(view),
   total: rows.length,
 })
 
-/** In the order that `sort` asks for, such as "rating,desc"; the first of several counts most. */
+/** Sorts the rows as `sort` asks for, such as "rating,desc". With several, the first one counts most. */
 export function sorted<Row extends object>(rows: readonly Row[], query: URLSearchParams): readonly Row[] {
   const orders = query.getAll('sort').map((order) => order.split(','))
   if (orders.length === 0) return rows

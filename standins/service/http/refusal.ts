@@ -1,9 +1,9 @@
-/** An answer that says no. Routes throw it; the router turns it into a status with a JSON body. */
+/** Thrown by a route to refuse a request; the router turns it into a status with a JSON body. */
 export class Refusal extends Error {
   readonly status: number
   readonly code: string
   readonly headers: Readonly<Record<string, string>>
-  /** What else the client has to know. */
+  /** More fields for the client to read in the body. */
   readonly details: Readonly<Record<string, unknown>>
 
   constructor(

@@ -28,7 +28,7 @@ type Fields<Names extends string, All extends URLSearchParams | FormData> = Omit
   getAll(name: Names): ReturnType<All['getAll']>
   has(name: Names): boolean
 }
-/** All of them, for a route that the client's table does not have. */
+/** Any name is allowed for a route that isn't in the table of calls. */
 type NamesOf<Name extends string, Record> = Name extends CallName ? keyof Record & string : string
 
 export interface Call<Path extends string = string, A extends Access = Access, Given = unknown> {
@@ -49,7 +49,7 @@ interface RouteOptions<A extends Access, Schema> {
   body?: Schema
   /** Calls a minute for one player or, signed out, one address; more are answered with 429. */
   perMinute?: number
-  /** Several ways to the same act are counted together, by this name. */
+  /** Routes with the same `act` share one count. */
   act?: string
 }
 
@@ -81,7 +81,10 @@ export function route<const Path extends string, A extends Access, Schema extend
   }
 }
 
-/** What lies below `/api/` stands in the table that client and service share; what takes any path does not. */
+/**
+ * Refuses routes below `/api/` that are missing in the table of calls (`shared/service/`). Routes with a wildcard are
+ * exempt.
+ */
 type Listed<Path extends string> = Path extends `${string}*` | CallName
   ? string
   : Path extends `${string} /api/${string}`
@@ -91,28 +94,34 @@ type Listed<Path extends string> = Path extends `${string}*` | CallName
 type Read<Schema> = Schema extends z.ZodType<infer Value> ? Value : undefined
 type Writable<Value> = Value extends File ? Value : { -readonly [Name in keyof Value]: Writable<Value[Name]> }
 
-/** Holds the schema of the body to what the client sends. */
+/** Checks that the schema accepts the body that the client sends. */
 type Taking<Path extends string, Schema> = [Body<Path>] extends [never]
   ? object
   : Writable<Body<Path>> extends (Schema extends z.ZodType ? z.input<Schema> : never)
     ? object
     : { body: 'does not take what the client sends' }
 
-/** Every field of a record is written, with undefined where an optional one doesn't apply; JSON leaves that out. */
+/**
+ * Makes all optional fields explicit, so that none is forgotten. Those that don't apply are `undefined`, which JSON
+ * leaves out.
+ */
 export type Sent<Value> = unknown extends Value
   ? Value
   : Value extends string | number | boolean | null | undefined
     ? Value
     : { [Name in keyof Value]-?: Sent<Value[Name]> | (object extends Pick<Value, Name> ? undefined : never) }
 
-/** What the client expects, or an answer with a status of its own; what nobody reads may be anything. */
+/**
+ * What the handler may return: the answer that the client expects, or a reply with another status. Anything, if the
+ * client reads no answer.
+ */
 type Answered<Path extends string> = [Answer<Path>] extends [never]
   ? unknown
   : Answer<Path> extends Blob
     ? Handled
     : Sent<Answer<Path>> | Reply<Sent<Answer<Path>>> | Handled
 
-/** An answer with a status of its own. */
+/** An answer with another status than 200 or 204. Made by `reply`. */
 class Reply<Content = unknown> {
   readonly status: number
   readonly body: Content
@@ -125,7 +134,7 @@ class Reply<Content = unknown> {
 
 export const reply = <Content = undefined>(status: number, body?: Content) => new Reply(status, body as Content)
 
-/** What a handler returns that has written the response itself. */
+/** Returned by a handler that has written the response itself. */
 export const HANDLED = { isHandled: true } as const
 export type Handled = typeof HANDLED
 
@@ -151,7 +160,7 @@ interface Match {
 interface Exchange {
   request: IncomingMessage
   response: ServerResponse
-  /** Told the JSON body, for those who keep a log. */
+  /** Gets the JSON body, for a log. */
   onBody?: ((body: unknown) => void) | undefined
 }
 
@@ -166,7 +175,7 @@ export function createRouter({
   gate: Gate
   now: () => number
 }): Router {
-  // Whatever order the files come in, the route that names most of a path answers it.
+  // The most specific routes come first, so that the order in which they are declared doesn't matter.
   const inOrder = routes.toSorted((a, b) => opennessOf(a).localeCompare(opennessOf(b)))
   const recentCalls = new Map<string, number[]>()
   const forms = createTurns()
@@ -211,7 +220,7 @@ export function createRouter({
     recentCalls.set(key, [...calls, now()])
   }
 
-  /** A form lies in memory until it is answered: only one of each player's does so at a time. */
+  /** Reads a form. As it stays in memory until it is answered, each player can only have one at a time. */
   function formInTurn({ request, response }: Exchange, playerId: string) {
     return new Promise<FormData>((resolve) => {
       void forms.take(playerId, async () => {
@@ -247,7 +256,7 @@ export function createRouter({
   return { find, answer }
 }
 
-/** Sorts fixed parts before those of any name, and these before the rest of a path. */
+/** A key to sort routes by: fixed parts come before parameters, and these before wildcards. */
 const opennessOf = ({ parts }: Route) =>
   parts.map((part) => (part.endsWith('*') ? 2 : part.startsWith(':') ? 1 : 0)).join('')
 
@@ -265,7 +274,7 @@ function matchParts(pattern: readonly string[], parts: readonly string[]): Recor
 }
 
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
-/** Links may name a record in capitals. */
+/** Ids in links may be in capitals; they are stored in small letters. */
 const asStored = (name: string) => (UUID.test(name) ? name.toLowerCase() : name)
 
 function decodePart(part: string): string {
@@ -276,7 +285,7 @@ function decodePart(part: string): string {
   }
 }
 
-/** What the schema makes of the body; one that doesn't fit is refused. */
+/** Returns the body as the schema parses it. Throws a 400 if it doesn't fit. */
 export function checkBody<Checked>(schema: z.ZodType<Checked>, body: unknown): Checked {
   const result = schema.safeParse(body ?? {})
   if (result.success) return result.data

@@ -7,13 +7,13 @@ import { HANDLED } from './router.ts'
 import { sendFile } from './send-file.ts'
 
 const compress = promisify(brotliCompress)
-/** Nearly as small as can be, in a tenth of the time. */
+/** Level 9 of 11: nearly as small as the highest, in a tenth of the time. */
 const EFFORT = { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }
 
 const WORTH_IT = /^(text\/|application\/(json|manifest\+json|wasm)|image\/svg)/
 const LEAST_BYTES = 1024
 
-/** Sends files that hardly ever change: what a browser takes compressed is compressed once, and kept. */
+/** Sends files that hardly ever change. Each is compressed once, and the result is kept. */
 export function createCompressedFiles() {
   const kept = new Map<string, { changedAt: number; body: Promise<Buffer> }>()
 

@@ -27,7 +27,7 @@ export const accountsOf = ({ integrations }: Pick<Player, 'integrations'>) =>
     return account ? { platform, account, isShown: showsProfile(account, platform) } : []
   })
 
-/** Nothing for an account that the player doesn't have, or doesn't show. */
+/** Undefined if the player hasn't linked such an account, or doesn't show it. */
 export function shownSettings({ integrations }: Player, platform: IntegrationPlatform) {
   const account = integrations[platform]
   return account && showsProfile(account, platform) ? settingsOf(account, platform) : undefined

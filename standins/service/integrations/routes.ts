@@ -18,7 +18,7 @@ function owner(player: Player, userId: string) {
 export function integrationRoutes(service: Service): Route[] {
   const { url, people, profiles, tokens, notifications, achievements, now } = service
 
-  /** Its box and its line among the links come and go with an account. */
+  /** Stores the linked accounts, and adds or removes their boxes and links on the profile. */
   function keep(player: Player, integrations: Player['integrations']) {
     const changed = people.change(player, { integrations })
     profiles.matchAccounts(changed)

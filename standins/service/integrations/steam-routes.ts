@@ -100,7 +100,7 @@ export function steamRoutes({ people, integrations, notifications, now }: Servic
       const { known, settings } = open(player, params)
       const id = body.dataType === 'OWNED_GAME' ? body.gameId : body.inventoryItemId
       const shown = settings.showcase.find((entry) => entry.dataType === body.dataType && entry.id === id)
-      // Whatever is shown already, as when the first answer was lost, is not shown twice.
+      // The request may be a repeated one, so an entry that is already shown isn't added again.
       const entry = shown ?? { steamProfileDataId: randomUUID(), dataType: body.dataType, id }
       const view = showcaseView(known, entry)
       if (!view) throw notFound('game or item')

@@ -18,7 +18,7 @@ interface AccountEmailOptions {
 
 const LINK_MS = 24 * 3_600_000
 
-/** Where players want their mail. A new address counts once the link that it was sent has been opened. */
+/** The players' email addresses. A new one is only used after the player has opened the link that was sent to it. */
 export function createAccountEmail({ store, people, mailbox, notifications, now }: AccountEmailOptions) {
   const links = store.table<EmailLink>('email-links', ({ token }) => token)
 
@@ -32,7 +32,7 @@ export function createAccountEmail({ store, people, mailbox, notifications, now 
 
   return {
     statusOf,
-    /** Naming the address that is confirmed already takes back the wish for another. */
+    /** Asking for the present address cancels an open change to another. */
     ask(player: Player, email: string) {
       const { userId } = player
       links.remove((link) => link.userId === userId && link.email !== email)
@@ -52,7 +52,7 @@ export function createAccountEmail({ store, people, mailbox, notifications, now 
       if (Date.parse(link.expiresAt) <= now()) throw new Refusal(410, 'EXPIRED', 'This link has expired')
       people.change(link, { email: link.email })
       notifications.signal(userId, 'USER_UPDATED')
-      // Whoever took over an account would change this first.
+      // Warns the old address, because somebody who has stolen an account would change this first.
       if (email) mailbox.send(userId, email, addressChanged(displayName))
     },
     forget,

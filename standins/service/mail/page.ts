@@ -5,7 +5,7 @@ import type { Mail } from './records.ts'
 
 const time = new Intl.DateTimeFormat('en-US', { dateStyle: 'medium', timeStyle: 'short' })
 
-/** The page runs no scripts, so Markdown may hold what it likes. */
+/** Markdown needs no sanitising here, because the page can't run scripts. */
 const body = ({ text, isMarkdown }: Mail) =>
   isMarkdown ? `<div class="text">${parseMarkdown(text)}</div>` : text && `<p>${escapeMarkup(text)}</p>`
 
@@ -53,7 +53,7 @@ export function mailboxPage(mails: readonly Mail[], chosen: string): string {
 </html>`
 }
 
-/** Asks first: programs that look into mail open its links, too. */
+/** Asks before it unsubscribes anybody, because mail scanners open links as well. */
 export function unsubscribePage(state: 'asks' | 'done' | 'unknown'): string {
   const texts = {
     asks: ['No more of this mail?', 'All other mail keeps coming.'],

@@ -7,8 +7,8 @@ import type { MediaTool } from './media-tool.ts'
 
 const STRIP_PICTURES = 12
 /**
- * Of the processor's time: a small film can hold hours of huge pictures that all build on the first. Clips that are meant
- * well take far less.
+ * Limits the processor time. A small file made for an attack can contain hours of huge frames; ordinary clips need far
+ * less.
  */
 const mostSeconds = (seconds: number) => ['-timelimit', String(seconds)]
 
@@ -29,7 +29,7 @@ export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptio
     const file = name.replace(/\.\w+$/, ending)
     makeFolder(dirname(files.pathOf(file)))
     await whenMade(source)
-    // A playlist would show whoever sent it other players' files.
+    // Only real video formats are allowed: a playlist could include other players' files.
     const plain = ['-format_whitelist', FILM_FORMATS.join(',')]
     const owner = /^uploads\/([^/]+)/.exec(source)?.[1] ?? source
     await turns.take(owner, () =>

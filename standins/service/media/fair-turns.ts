@@ -1,9 +1,9 @@
 /**
- * Heavy work for many players. Each has a line of their own, of which one work runs at a time, and the lines take
- * turns: whoever asks for much waits for themselves alone.
+ * Shares heavy work fairly between players. Each player has a queue of which one job runs at a time, and the queues
+ * take turns. So somebody with many jobs doesn't keep others waiting.
  */
 export interface FairTurns {
-  /** The work must not wait for another turn. */
+  /** The work must not call `take` and wait for it, or both could wait forever. */
   take<Answer>(playerId: string, work: () => Promise<Answer>): Promise<Answer>
 }
 
@@ -17,7 +17,7 @@ export function createFairTurns(atOnce: number): FairTurns {
       const work = served.has(playerId) ? undefined : line.shift()
       if (!work) continue
       served.add(playerId)
-      // Behind all others that wait.
+      // Moves this queue behind all others.
       lines.delete(playerId)
       lines.set(playerId, line)
       void work().finally(() => {

@@ -3,10 +3,10 @@ import { createRequire } from 'node:module'
 import { constants, setPriority } from 'node:os'
 import { probeStreams, type ProbeResult } from '../../../desktop/media/tool/probe-streams.ts'
 
-/** Runs ffmpeg, behind everything else on the machine; rejects with the end of what it said. */
+/** Runs ffmpeg with the lowest priority. Rejects with the end of its output. */
 export interface MediaTool {
   run(args: readonly string[]): Promise<void>
-  /** What it tells of a film; nothing for what it cannot read. */
+  /** Returns ffprobe's facts about a video, or undefined if it can't be read. */
   probe(file: string): Promise<ProbeResult | undefined>
   stop(): void
 }

@@ -16,10 +16,10 @@ import type { FairTurns } from './fair-turns.ts'
 import { isSample, type Files } from './files.ts'
 import type { MediaTool } from './media-tool.ts'
 
-/** Makes of what players send what others may get to see: without its place, and no larger than it is shown. */
+/** Makes the copies of players' files that others may see: without location data, and no larger than necessary. */
 export interface ShownMedia {
   picture(playerId: string, content: Uint8Array, mostPixels?: number): Promise<ShownPicture>
-  /** The name of a film or picture for others: its own when it tells nothing, else that of a copy. */
+  /** Returns the name of the file for others: the same one if it has no private data, otherwise that of a copy. */
   copyOf(playerId: string, file: string): Promise<string>
 }
 
@@ -30,7 +30,7 @@ interface ShownPicture {
   height: number
 }
 
-/** Of all frames of an animation together: a few bytes more make it a thousand frames longer. */
+/** Limits all frames of an animation together, because a thousand more frames may take only a few bytes. */
 const MOST_MOVING_PIXELS = 1_000_000_000
 
 /** For ffmpeg, by the number that a photo notes. */
@@ -116,7 +116,7 @@ export function createShownMedia({
     return copy
   }
 
-  /** Takes over picture and sound alone. */
+  /** Copies only picture and sound, without the metadata. */
   async function remake(from: string, to: string) {
     const streams = ['-map', '0:V', '-map', '0:a?', '-map_metadata', '-1', '-map_chapters', '-1', '-c', 'copy']
     try {

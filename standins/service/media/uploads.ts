@@ -116,7 +116,7 @@ export function createUploads({ store, files, clips, posts, storageBytes, shownM
     }
   }
 
-  /** The upload with everything that really arrived; it is used up by this. */
+  /** Ends an upload, and returns it with the files that have really arrived. This works only once. */
   async function complete(
     player: Player,
     uploadId: string,

@@ -21,9 +21,15 @@ interface News {
   body?: string
   actorId?: string
   metadata?: Readonly<Record<string, unknown>>
-  /** What the news are taken from: they reach who may see it, and go with it. */
+  /**
+   * The content that the notification is about. Only players who may see it are notified, and the notification is
+   * removed with it.
+   */
   quoted?: Quoted
-  /** Of what can be undone and done again, such as a like: what it was done to. Within a day, that is told once. */
+  /**
+   * For acts that can be undone and repeated, such as a like: the id of their target. There is only one notification a
+   * day for each.
+   */
   oncePerDay?: string | undefined
   /** Where its mail leads; to the player's notifications without. */
   path?: string
@@ -97,7 +103,7 @@ export function createNotifications(options: NotificationsOptions) {
     return found
   }
 
-  /** Players hear nothing of those whom they, or who, blocked, and no words that they could not read in their place. */
+  /** Players get no notifications from players with whom there is a block, nor about content that they may not see. */
   const mayHear = (player: Player, { actorId, quoted }: Pick<Notification, 'actorId' | 'quoted'>) =>
     (!actorId || people.maySee(player, actorId)) && (!quoted || maySee(player, quoted))
 
@@ -108,14 +114,17 @@ export function createNotifications(options: NotificationsOptions) {
 
   return {
     view,
-    /** Puts a notification into the player's list, sends it to their open streams and mails it, as far as they want that. */
+    /**
+     * Puts a notification into the player's list, sends it to their open streams and mails it, as far as they want
+     * that.
+     */
     notify(userId: string, news: News) {
       const { type, actorId = '', oncePerDay } = news
       if (userId === actorId || !people.card(userId) || !mayHear(people.find(userId), news)) return
       const row = create(userId, news)
       const isListed = preferences.isWanted(userId, type, 'inApp')
       if (oncePerDay !== undefined && !isNews(userId, type, actorId, oncePerDay)) {
-        // The request before it left the list when it was taken back.
+        // There may have been an earlier request that was taken back. Its notification has left the list.
         if (type === 'CONNECTION_REQUEST' && isListed) notifications.put(row)
         return signal(userId, news)
       }
@@ -151,7 +160,7 @@ export function createNotifications(options: NotificationsOptions) {
       const quoting = notifications.filter((row) => row.type === type && row.quoted?.id === quoted.id)
       for (const { id } of quoting) notifications.change(id, { body })
     },
-    /** Who asked has taken it back. */
+    /** Removes the notification of a request that was taken back. */
     withdrawRequest(id: string) {
       notifications.remove(({ metadata }) => metadata['requestId'] === id)
     },

@@ -1,7 +1,7 @@
 import type { Store } from '../data/store.ts'
 
 const DAY_MS = 86_400_000
-/** Of each kind, within a day. */
+/** For each kind of notification, within a day. */
 const MOST_FROM_ONE = 20
 
 /** Something that was told, as one text, and when. */
@@ -10,13 +10,16 @@ interface Told {
   at: number
 }
 
-/** However often one player likes, follows or names another: each thing is told once a day, and only so many of them. */
+/**
+ * Limits the notifications that one player can cause for another, for example by repeated likes: one a day for each
+ * target, and `MOST_FROM_ONE` of each kind.
+ */
 export function createToldToday({ store, now }: { store: Store; now: () => number }) {
   const told = store.table<Told>('told-today', ({ what }) => what)
 
   const hasHeardEnough = (act: string) => told.filter(({ what }) => what.startsWith(act)).length >= MOST_FROM_ONE
 
-  /** False for what was told within the last day; what is new counts as told from now on. */
+  /** Whether to notify the player. If so, that is remembered for a day. */
   return function isNews(userId: string, type: string, actorId: string, thing: string): boolean {
     told.remove(({ at }) => at <= now() - DAY_MS)
     const act = `${userId} ${type} ${actorId} `

@@ -1,7 +1,7 @@
 import type { Service } from '../topics.ts'
 import type { Follow, Player } from './records.ts'
 
-/** The follow that has waited begins, and who asked for it hears so. */
+/** Accepts a follow request, and notifies the player who sent it. */
 export function acceptRequest(
   { follows, notifications }: Pick<Service, 'follows' | 'notifications'>,
   player: Player,

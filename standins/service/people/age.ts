@@ -1,10 +1,10 @@
-/** Whoever is younger may have no account. */
+/** Younger players may not have an account. */
 export const MINIMUM_AGE_YEARS = 13
 export const ADULT_YEARS = 18
 
 const DAY_MS = 86_400_000
 
-/** In whole years, counted from tomorrow: it may be that day already where the player lives. */
+/** In whole years. Counted from tomorrow, because it may be tomorrow already where the player lives. */
 export function ageOn(now: number, birthDate: string): number {
   const today = new Date(now + DAY_MS).toISOString()
   const years = Number(today.slice(0, 4)) - Number(birthDate.slice(0, 4))

@@ -2,7 +2,7 @@ import { deleteWorks } from '../moderation/purge.ts'
 import type { Service } from '../topics.ts'
 import type { Player } from './records.ts'
 
-/** The account goes with everything that hangs on it. */
+/** Deletes the account with everything that belongs to it. */
 export async function deletePlayer(service: Service, player: Player) {
   const { people, profiles, follows, posts, comments, clips, notifications, accounts } = service
   const [ownClips, ownPosts] = [clips.keptBy(player), posts.writtenBy(player)]

@@ -6,7 +6,7 @@ import type { Service } from '../topics.ts'
 import { acceptRequest } from './accept-request.ts'
 import type { Follow, FollowRequest, Player, Viewer } from './records.ts'
 
-/** Following, and what comes of it: two who follow each other are friends ("connections"). */
+/** Following, requests to follow, and friends ("connections"): two players who follow each other. */
 export function followRoutes({ people, follows, clips, notifications, achievements }: Service): Route[] {
   function settingsOfOther(player: Player, userId: string) {
     const settings = people.settingsOf(userId)
@@ -89,7 +89,7 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
     connectionCount: null,
   })
 
-  /** Followers, or those who are followed. */
+  /** A page of the player's followers, or of those whom the player follows. */
   function listPage(
     viewer: Viewer,
     rows: readonly Follow[],

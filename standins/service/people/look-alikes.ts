@@ -2,13 +2,16 @@ import unhomoglyph from 'unhomoglyph'
 import { HOUSE_NAME, isOfficialTag, OFFICIAL_WORDS, readingsOf, RESERVED_NAMES } from '../../../shared/display-name.ts'
 import type { Player } from './records.ts'
 
-/** As the library draws letters that look the same: a small m, too, is written as r and n. */
+/** Replaces letters by others that look the same. The library even turns "m" into "rn". */
 const draw = (text: string) => unhomoglyph(text.normalize('NFKD')).replace(/\uFE0F/g, '')
 
-/** A capital i among the capitals of another alphabet is read as an i, though it is drawn as an l. */
+/** Lets a capital I in a word of another alphabet stay an i, though it looks like an l. */
 const readCapital = (letter: string) => (draw(letter) === 'l' ? letter : draw(letter)).toLowerCase()
 
-/** How a name looks, in whatever letters it is written. A capital may look like another letter than its small one. */
+/**
+ * What a name may look like, whatever alphabets its letters come from. Capitals may look like other letters than small
+ * ones do, so there can be several.
+ */
 export const looksOf = (name: string): readonly string[] => [
   ...new Set([name.toLowerCase(), draw(name).toLowerCase(), [...name].map(readCapital).join('')].map(draw)),
 ]
@@ -23,10 +26,10 @@ const looksOfficial = (word: string) =>
     .flatMap(looksOf)
     .some((look) => official.has(look) || look.includes(house))
 
-/** Players would take it for one of the house's own names. */
+/** Whether players would take the name for an official one. */
 export const looksReserved = (name: string) => looksOfficial(name) || looksOf(name).some((look) => reserved.has(look))
 
-/** Players would take whoever wears it for staff. */
+/** Whether players would take somebody with this tag for staff. */
 export const isTagReserved = (label: string) => isOfficialTag(label, looksOfficial)
 
 const drawn = new WeakMap<Player, readonly string[]>()

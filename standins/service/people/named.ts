@@ -1,6 +1,9 @@
 import type { People } from './people.ts'
 
-/** Whom a name in a text means. Another player may have it later. */
+/**
+ * A name in a text, with the player whom it means. If the name later belongs to somebody else, the text still means
+ * this player.
+ */
 export interface Named {
   /** In small letters. */
   name: string
@@ -10,7 +13,9 @@ export interface Named {
 const namesIn = (text = '') =>
   new Set(Array.from(text.matchAll(/@([\p{L}\p{Nd}_-]+)/gu), ([, name = '']) => name.toLowerCase()))
 
-/** Whom a text names, to be kept with it. Names that stood there `before` an edit mean whom they meant. */
+/**
+ * The players whom a text names, to be stored with it. After an edit, names from `before` still mean the same players.
+ */
 export function whomNamedIn(
   people: People,
   text: string | undefined,
@@ -24,7 +29,9 @@ export function whomNamedIn(
   })
 }
 
-/** The players whom a text names, as long as they go by that name. Old texts were kept without whom they mean. */
+/**
+ * The players whom a text names, unless they have changed their name since. Old texts are stored without their players.
+ */
 export const mentionsIn = (people: People, text: string | undefined, named = whomNamedIn(people, text)) =>
   named.flatMap(({ name, userId }) => {
     const card = people.card(userId)

@@ -1,7 +1,7 @@
 import { forbidden } from '../http/refusal.ts'
 import type { Player } from './records.ts'
 
-/** Players change their own profile only. */
+/** Throws unless the profile is the player's own. */
 export function refuseForeign(player: Player, userId: string) {
   if (player.userId !== userId) throw forbidden('This is another player’s profile')
 }

@@ -22,7 +22,7 @@ interface PeopleOptions {
 
 type PlayerChange = Partial<Omit<Player, 'userId' | 'settings'>> & { settings?: Partial<PlayerSettings> }
 
-/** Which accounts the player shows. */
+/** The linked accounts that the player shows to others. */
 function linkFlags(player: Player) {
   const shown = new Set(accountsOf(player).flatMap(({ platform, isShown }) => (isShown ? platform : [])))
   return {
@@ -39,8 +39,8 @@ function linkFlags(player: Player) {
 }
 
 /**
- * The players. Whole records are for the player that they are about, for signing in, and for the profiles, which show
- * each viewer their part; everything else gives out a `card`, which everybody may see.
+ * The players. Their whole records are only for the player, for signing in and for profiles, which show each viewer
+ * their part. Everything else uses a `card`, which everybody may see.
  */
 export function createPeople({ store, files, follows, now }: PeopleOptions) {
   const players = store.table<Player>(
@@ -49,7 +49,7 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
     (time) => [...samplePlayers(), ...sampleNewcomers(time)],
   )
 
-  /** What every list shows of a player: name, picture, badges. */
+  /** What lists show of a player: name, picture and badges. */
   const cardOf = (player: Player) => ({
     userId: player.userId,
     displayName: player.displayName,
@@ -67,11 +67,14 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
 
   const named = (name: string) => players.find(({ displayName }) => displayName.toLowerCase() === name.toLowerCase())
 
-  /** Whether the viewer may know that this player is there: who is blocked, either way, does not. */
+  /** Whether the viewer may know that this player exists. If either has blocked the other, they may not. */
   const maySee = (viewer: Viewer, userId: string) =>
     players.get(userId) !== undefined && (!viewer || !follows.isBlocked(viewer.userId, userId))
 
-  /** A private player's things are for those whom they let follow; who is blocked, either way, sees nothing. */
+  /**
+   * Whether the viewer may see what this player has made: not if either has blocked the other, nor if the player is
+   * private and the viewer isn't an accepted follower.
+   */
   function mayRead(viewer: Viewer, ownerId: string) {
     const owner = players.get(ownerId)
     if (!owner || !maySee(viewer, ownerId)) return false
@@ -87,7 +90,10 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
   const shownFollowerCount = (player: Player) =>
     player.settings.hideFollowerCount ? null : counts(player).followerCount
 
-  /** A player of whom the viewer may know. Whoever blocked somebody still finds them, to unblock or report them. */
+  /**
+   * Finds a player whom the viewer may know about. Players whom the viewer has blocked are found, too, so that they can
+   * be unblocked or reported.
+   */
   function findFor(viewer: Viewer, player: Player | undefined) {
     const isKnown = player && (maySee(viewer, player.userId) || (viewer && follows.hasBlocked(viewer, player.userId)))
     if (!isKnown) throw notFound('player')
@@ -98,7 +104,7 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
     maySee,
     mayRead,
     card,
-    /** For what somebody has made: it goes with them, so they are there. */
+    /** The card of the owner of some content. The owner always exists, because content is deleted with its owner. */
     ownerCard(userId: string) {
       const player = players.get(userId)
       if (!player) throw notFound('player')
@@ -112,7 +118,7 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
       const player = players.get(userId)
       return player ? shownFollowerCount(player) : null
     },
-    /** The players with what a card of their own shows, the newest first. */
+    /** The players whom the viewer may see, newest first, with what their cards in lists of players show. */
     listFor: (viewer: Viewer) =>
       players
         .filter(({ userId }) => maySee(viewer, userId))
@@ -122,7 +128,7 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
           followerCount: shownFollowerCount(player),
           bannerImageLink: player.banner && mayRead(viewer, player.userId) ? files.address(player.banner) : null,
         })),
-    /** For staff, whoever has blocked whom. */
+    /** For staff: finds players even if somebody has blocked them. */
     find(userId: string) {
       const player = players.get(userId)
       if (!player) throw notFound('player')
@@ -132,14 +138,14 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
     findNamedFor: (viewer: Viewer, name: string) => findFor(viewer, named(name)),
     bioFor: (viewer: Viewer, userId: string) => (mayRead(viewer, userId) ? (players.get(userId)?.bio ?? '') : ''),
     settingsOf: (userId: string) => players.get(userId)?.settings,
-    /** Who wears the developers' badge: they hear of all that players report. */
+    /** The players with the developers' badge. They are notified of every report. */
     developers: () => players.filter(({ developer }) => developer),
-    /** Too young for an account, by the birth date that they gave. */
+    /** Players who, by their birth date, are too young for an account. */
     children: () =>
       players.filter(({ birthDate }) => birthDate !== undefined && ageOn(now(), birthDate) < MINIMUM_AGE_YEARS),
     emailOf: (userId: string) => players.get(userId)?.email,
     idNamed: (name: string) => named(name)?.userId,
-    /** Also by one that looks the same. */
+    /** Names that look the same count as taken, too. */
     isNameTaken(name: string, by?: Player) {
       const looks = looksOf(name)
       const isHeldBy = (player: Player) => player.userId !== by?.userId && looksLike(player, looks)
@@ -155,9 +161,9 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
       players.remove(({ userId }) => userId === player.userId)
     },
 
-    /** Everybody's whole record: for signing in, never for an answer. */
+    /** All players' whole records. Only for signing in, never for an answer. */
     forSignIn: () => players.all(),
-    /** Everybody, to be counted. */
+    /** All players, for statistics. */
     forFigures: () => players.all(),
     ofAccount: (accountId: string) => players.find((each) => each.accountId === accountId),
     create: (account: Account, fields: Pick<Player, 'displayName' | 'locale'> & Partial<Player>) =>

@@ -8,31 +8,31 @@ export type ConsoleRole = 'admin' | 'media' | 'readStats'
 
 export interface Player {
   userId: string
-  /** The sign-in provider's name for the account. */
+  /** The account's id at the sign-in provider. */
   accountId: string
-  /** Where their mail goes, once they have shown that it is theirs. */
+  /** The address for their mail, once they have confirmed it. */
   email?: string | undefined
   displayName: string
   birthDate?: string | undefined
   bio: string
-  /** In the bio. */
+  /** The players whom the bio names. */
   named?: readonly Named[] | undefined
   pronouns?: string | null | undefined
   locale: string
   picture?: string | undefined
   banner?: string | undefined
   createdAt: string
-  /** Wears the staff's badge, which gives no rights. */
+  /** Shows the staff's badge. It gives no rights. */
   staff: boolean
   consoleRole?: ConsoleRole | undefined
   developer: boolean
   verified: boolean
   userTag: UserTag | null
-  /** Its id. */
+  /** The game's id. */
   favoriteGame?: string | undefined
   settings: PlayerSettings
   integrations: Readonly<Partial<Record<IntegrationPlatform, LinkedAccount>>>
-  /** What the player has answered when asked about streaming. */
+  /** The player's answer to the question whether they stream. */
   streamerPrompt?: StreamerPrompt
 }
 
@@ -51,7 +51,7 @@ interface StreamerPrompt {
   streamerPromptSnoozedUntil: string | null
 }
 
-/** Who looks; undefined when signed out. */
+/** The player who looks at something; undefined when signed out. */
 export type Viewer = Player | undefined
 
 export const newPlayerSettings: PlayerSettings = {
@@ -72,7 +72,7 @@ export interface Follow {
   followerId: string
   followedId: string
   since: string
-  /** A private player has yet to accept it. */
+  /** Set while the follow waits for a private player to accept it. */
   requestId?: string | undefined
 }
 export type FollowRequest = Follow & { requestId: string }

@@ -95,7 +95,7 @@ export function userRoutes(service: Service): Route[] {
     route('PATCH /api/users/:userId', { access: 'player', body: playerChange }, ({ params, player, body }) => {
       refuseForeign(player, params.userId)
       const { displayName: name = player.displayName, bio: words = player.bio } = body
-      // Settings are their own business; name and bio are for others to read.
+      // A player who may not post can't change name and bio, which others read, but may still change settings.
       if (name !== player.displayName || (words && words !== player.bio)) sanctions.refuseSilenced(player)
       if (body.displayName) refuseTaken(body.displayName, player)
       const { privateAccount: wasPrivate } = player.settings
@@ -104,7 +104,7 @@ export function userRoutes(service: Service): Route[] {
         named: whomNamedIn(people, words, { text: player.bio, named: player.named }),
         settings: defined(settingsChange.parse(body)),
       })
-      // Nobody has to ask any more, those included who have asked already.
+      // The profile is public now, so all open follow requests are accepted.
       if (wasPrivate && !changed.settings.privateAccount) {
         for (const request of follows.requestsTo(player)) acceptRequest(service, player, request)
       }
@@ -143,7 +143,7 @@ export function userRoutes(service: Service): Route[] {
     route('POST /api/users/:userId/block', { access: 'player' }, ({ params: { userId }, player }) => {
       if (!people.card(userId) || userId === player.userId) throw notFound('player')
       follows.block(player, userId)
-      // Their news leave the player's list, on all devices.
+      // Removes the other player's news from the lists on all devices.
       notifications.signal(player.userId, 'CONNECTION_REMOVED', { otherUserId: userId })
     }),
     route('DELETE /api/users/:userId/block', { access: 'player' }, ({ params, player }) =>

@@ -7,10 +7,10 @@ const SINCE_DAYS = 210
 
 const kinds = 'brave frosty hasty humble jolly lazy lucky mellow misty nimble rusty salty shady sunny wild'.split(' ')
 const things = 'badger beetle comet cricket falcon ferret gecko heron lynx magpie marten newt puffin raven stoat toad'
-/** How they sign in; more of them as the first ones. */
+/** Their sign-in methods. One is picked at random, so the more often it stands here, the more players use it. */
 const PROVIDERS = ['google', 'google', 'google', 'google', 'discord', 'discord', 'email', 'email', 'github']
 
-/** Players of the last months, of whom more come each week. They have made no friends yet, and written nothing. */
+/** Players who joined in the last months, more of them each week. They have no friends and no posts yet. */
 export const sampleNewcomers = (now: number): Player[] =>
   kinds.flatMap((kind) =>
     things.split(' ').map((thing): Player => {

@@ -13,7 +13,7 @@ interface Sample {
   banner?: string
   pronouns?: string
   favorite?: string
-  /** How many of `others` and `fans` follow them, or ask to. */
+  /** How many of `others` and `fans` follow them, or ask to follow. */
   fans?: number
   verified?: boolean
   staff?: boolean
@@ -173,7 +173,7 @@ const samples: readonly Sample[] = [
   },
 ]
 
-/** They work for Kestova, and are among no others: a player's samples don't name them. */
+/** Kestova's own staff. They don't appear in the samples of players. */
 const colleagues: readonly Sample[] = [
   {
     name: 'Ada_Larke',
@@ -206,7 +206,7 @@ const others = `
   .trim()
   .split(/\s+/)
 
-/** Players who only watch: they follow others, and write nothing. */
+/** Players who follow others, but never post. */
 const fans = ['grey', 'amber', 'lunar', 'dusty', 'sleepy', 'velvet', 'silver', 'tiny'].flatMap((kind) =>
   ['moth', 'owl', 'otter', 'fern', 'pebble', 'kite', 'lamp', 'heron'].map((thing) => `${kind}_${thing}`),
 )
@@ -214,14 +214,16 @@ const fans = ['grey', 'amber', 'lunar', 'dusty', 'sleepy', 'velvet', 'silver', '
 /** The user id of a sample player, for the samples of other topics. */
 export const idOf = (name: string) => `player-${plainNameOf(name)}`
 
-/** In plain letters and digits: accents go, and letters of other scripts turn into their numbers. */
+/**
+ * Turns a name into plain letters and digits: drops accents, and replaces letters of other scripts by their numbers.
+ */
 const plainNameOf = (name: string) =>
   name
     .normalize('NFKD')
     .toLowerCase()
     .replaceAll(/[^a-z0-9]/gu, (sign) => (/\p{L}/u.test(sign) ? (sign.codePointAt(0) ?? 0).toString(36) : ''))
 
-/** All sample players, for those who write, like and comment in the samples. */
+/** The sample players who write, like and comment in the samples. */
 export const samplePlayerIds: readonly string[] = [...samples.map(({ name }) => name), ...others].map(idOf)
 
 export const sampleFanIds: readonly string[] = fans.map(idOf)
@@ -234,7 +236,7 @@ const otherSamples = (): Sample[] =>
     joined: `2025-0${1 + (index % 9)}-1${index % 10}`,
   }))
 
-/** Those whom a visitor signs in as. */
+/** The accounts that can be chosen on the sign-in page. */
 export const sampleAccounts = () =>
   [...samples, ...colleagues].map(({ name }) => ({ accountId: accountOf(name), email: emailOf(name) }))
 
@@ -264,7 +266,7 @@ export const samplePlayers = (): Player[] =>
     integrations: sampleAccountsOf(sample.name),
   }))
 
-/** Who follows whom; two who follow each other are friends. */
+/** Who follows whom. Two who follow each other are friends. */
 const follows: Readonly<Record<string, readonly string[]>> = {
   mirelle: ['okto_9', 'Brandt', 'Tamsin', 'juno_exe', 'halvard', 'IlseVanDoorn', 'Kestrel', 'Käthe', 'Yukimi_雪見'],
   okto_9: ['mirelle', 'Tamsin'],

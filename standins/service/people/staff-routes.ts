@@ -4,7 +4,7 @@ import type { Service } from '../topics.ts'
 import { deletePlayer } from './delete-player.ts'
 import type { Player } from './records.ts'
 
-/** Players as staff find and change them. */
+/** Lets staff find and change players. */
 export function staffUserRoutes(service: Service): Route[] {
   const { people, achievements, notifications, moderationLog } = service
 

@@ -1,8 +1,8 @@
 import type { ConsoleRole, Player } from './records.ts'
 
 /**
- * Which roles open what: `console` is for everybody who may open the management console, `media` for those who write
- * there and for admins, `admin` for admins alone. The badge that a profile wears gives no rights.
+ * Which roles may use which routes: `console` is for everybody who may open the management console, `media` for those
+ * who write there and for admins, `admin` for admins alone. The badge on a profile gives no rights.
  */
 const STAFF = {
   console: ['admin', 'media', 'readStats'],

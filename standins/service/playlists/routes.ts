@@ -23,11 +23,11 @@ const fields = z.object({
 const newPlaylist = fields.extend({ isPrivate: z.boolean().default(false) })
 const item = z.object({ title: z.string().trim().max(200).default(''), externalGameId: z.string() })
 
-/** From whichever shop. */
+/** Whether the playlist has the game, from any shop. */
 const holds = ({ items }: Pick<Playlist, 'items'>, gameId: string) =>
   items.some(({ externalGameId }) => isSameGame(externalGameId, gameId))
 
-/** A private description names nobody yet. */
+/** The text that others can read. Players who are mentioned in a private playlist aren't notified yet. */
 const readable = (playlist?: Playlist) => (playlist?.isPrivate ? undefined : playlist?.description)
 
 function refuseTooMany(items: readonly unknown[]) {

@@ -12,7 +12,7 @@ interface Session {
   seenAt: string
 }
 
-/** The desktop reports every minute; one that fell silent has stopped. */
+/** The desktop reports every minute. After this time without a report, the player has stopped playing. */
 const SILENT_MS = 3 * 60_000
 const EVENING_MS = 3 * 3_600_000
 

@@ -46,7 +46,7 @@ const NEVER_ASKED = {
   streamerPromptSnoozedUntil: null,
 } as const
 
-/** What only those see who may read the profile. */
+/** Replaces the fields that the viewer may not see. */
 const WITHHELD = {
   profileRestricted: true,
   blockedByViewer: undefined,
@@ -65,7 +65,7 @@ const WITHHELD = {
   itchioProfile: undefined,
 }
 
-/** In place of the outline, for those who are blocked. */
+/** Replaces the outline of players with whom there is a block. */
 const NO_OUTLINE = {
   createdAt: undefined,
   privateAccount: undefined,

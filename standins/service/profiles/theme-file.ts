@@ -13,7 +13,10 @@ const fileShape = z.object({
 const isKept = ([field, value]: [string, unknown]) =>
   Object.hasOwn(themeLooks.shape, field) && themeLooks.safeParse({ [field]: value }).success
 
-/** A theme that a player carried away in a file, with the names of those of its fields that nobody here knows or trusts. */
+/**
+ * Reads a theme from an exported file. Also returns the names of fields that were ignored, because they are unknown or
+ * not allowed.
+ */
 export function readThemeFile(yaml: string) {
   const file = fileShape.safeParse(parseYaml(yaml))
   if (!file.success) throw notATheme()

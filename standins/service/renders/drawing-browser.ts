@@ -38,9 +38,9 @@ export interface DrawingBrowser {
   stop(): Promise<void>
 }
 
-/** No program listens there, so nothing gets out. */
+/** Used as the browser's proxy. Nothing listens on this port, so the browser has no access to the network. */
 const DEAD_PORT = 1
-/** A window that has just opened now and then forgets that its picture was wanted. */
+/** A new window sometimes never answers the first request for a screenshot, so it is repeated after this time. */
 const CAPTURE_MS = 1500
 const CAPTURE_ATTEMPTS = 6
 const CANVAS = readFileSync(join(import.meta.dirname, 'canvas.js'), 'utf8')

@@ -11,13 +11,13 @@ import type { FrameTiming } from '../../../shared/style-packs/planning.ts'
 import type { MediaTool } from '../media/media-tool.ts'
 import type { DrawingPage } from './drawing-browser.ts'
 
-/** As far as any shadow of an element goes, in units. */
+/** The furthest reach of an element's shadow, in units. */
 const SHADOW_REACH_UNITS = 32
 const FRAMES_AT_A_TIME = 100
 const MOST_REPEATS = 30
 const SHORTEST_PIECE_SEC = 0.5
 
-/** A frame and for how many it stands. */
+/** A picture, and for how many equal frames it is shown. */
 interface Shot {
   picture: number
   count: number
@@ -29,7 +29,7 @@ interface Piece {
   repeats: number
 }
 
-/** Frames that look like the one before are told by their count. */
+/** Draws all frames. Those that look like the one before are only counted. */
 async function drawShots(scene: PackSceneProps) {
   const frames: DrawnElement[][] = []
   const shots: Shot[] = []
@@ -46,7 +46,10 @@ async function drawShots(scene: PackSceneProps) {
   return { frames, shots }
 }
 
-/** Whatever stands still for long is encoded for a moment only, and repeated. */
+/**
+ * Divides the film into pieces. A picture that stands still for long becomes a short piece that is repeated, which is
+ * much faster to encode.
+ */
 export function piecesOf(shots: readonly Shot[], fps: number): Piece[] {
   const pieces: Piece[] = []
   const add = (shot: Shot) => {
@@ -99,7 +102,7 @@ export async function makeOverlayFilm(
       const entry = [`file ${pieceName(index)}`, `duration ${(frameCount / fps).toFixed(6)}`]
       return Array.from({ length: piece.repeats }, () => entry).flat()
     })
-    // Behind backslashes the tool would not look for the pieces beside their list.
+    // With backslashes in the path, ffmpeg wouldn't find the pieces in the folder of the list.
     const listFile = join(folder, 'list').replaceAll(sep, '/')
     await writeFile(listFile, ['ffconcat version 1.0', ...list].join('\n'))
     await tool.run(['-f', 'concat', '-i', listFile, '-c', 'copy', '-f', 'webm', file])

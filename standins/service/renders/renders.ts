@@ -60,13 +60,13 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
   const turns = createFairTurns(DRAWN_AT_ONCE)
   const desks = Array.from({ length: DRAWN_AT_ONCE }, (_, index) => createDesk(join(folder, `drawing-${index}`)))
   const stopBrowsers = () => Promise.all(desks.map(({ browser }) => browser.stop()))
-  /** Whoever draws takes the last one: its browser may still be running. */
+  /** Taken from the end, because the browser of the desk that was used last may still be running. */
   const free = [...desks]
   const drawings = createSharedTasks<void>()
   const underWay = new Set<Promise<void>>()
   let stopped = false
 
-  /** What this player may use: other pictures are left out, and letters take the usual font. */
+  /** Removes pictures that the player may not use, and replaces such fonts by the usual one. */
   const permitted = ({ userId }: Player, elements: readonly SceneElement[]) =>
     elements.flatMap((element): SceneElement[] => {
       if (element.type === 'image') return styleAssets.findImage(userId, element.assetId) ? [element] : []
@@ -135,7 +135,7 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
     }
   }
 
-  /** Whoever wants one that is being drawn just now waits for that. */
+  /** Draws a film, or waits for the same film if it is already being drawn. */
   const drawOnce = (ownerId: string, film: string, overlay: RenderJob['overlay']) =>
     drawings.share(film, () => drawAtDesk(ownerId, film, overlay))
 

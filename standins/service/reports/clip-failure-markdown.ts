@@ -19,7 +19,7 @@ function eventParts({ id: _id, reason, logTail, ...facts }: ClipFailure, index: 
 
 const oneLine = (text: string) => text.replaceAll(/\s+/g, ' ')
 
-/** Word for word, whatever marks the text itself has. */
+/** A code block whose fence is longer than any in the text. */
 function block(text: string) {
   const longest = Math.max(2, ...Array.from(text.matchAll(/`+/g), ([ticks]) => ticks.length))
   const fence = '`'.repeat(longest + 1)

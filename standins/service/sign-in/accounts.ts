@@ -1,10 +1,10 @@
 import type { Store } from '../data/store.ts'
 import { sampleAccounts } from '../people/samples.ts'
 
-/** An account of the sign-in provider; it may exist before its player does. */
+/** An account at the sign-in provider. It may exist before its player does. */
 export interface Account {
   accountId: string
-  /** Some keep it to themselves. */
+  /** Missing if the provider doesn't tell it. */
   email?: string | undefined
 }
 

@@ -1,13 +1,13 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { Store } from '../data/store.ts'
 
-/** What an account allowed a client to do. */
+/** What an account has allowed a client to do. */
 export interface Grant {
   readonly accountId: string
   readonly scope: string
 }
 
-/** A refresh token as it is kept: never the token itself. */
+/** A refresh token as it is stored: only its hash, never the token itself. */
 interface RefreshRecord extends Grant {
   readonly hash: string
   /** All tokens that stem from one sign-in. */
@@ -28,14 +28,20 @@ interface Code extends Grant {
 export interface Grants {
   /** A code that can be exchanged once, within a minute. */
   giveCode(grant: Grant & { redirectUri: string; challenge: string; nonce: string | undefined }): string
-  /** Undefined unless code, redirect address and PKCE verifier belong together. A second use ends the first one's tokens. */
+  /**
+   * Undefined unless code, redirect address and PKCE verifier belong together. A code that is used twice may be stolen,
+   * so its second use also ends the tokens of the first.
+   */
   takeCode(
     code: string,
     redirectUri: string,
     verifier: string,
   ): (Grant & { nonce: string | undefined; familyId: string }) | undefined
   giveRefreshToken(grant: Grant, familyId: string): string
-  /** Each refresh token works once. Somebody using it again later has stolen it, or was robbed: the whole family ends. */
+  /**
+   * Each refresh token works once. A later second use means that somebody has stolen it, so all tokens of this sign-in
+   * end.
+   */
   takeRefreshToken(token: string): (Grant & { familyId: string }) | undefined
   /** Ends the sign-in to which a refresh token belongs. */
   end(token: string): void
@@ -45,7 +51,7 @@ export interface Grants {
 
 const CODE_MS = 60_000
 const REFRESH_MS = 30 * 24 * 3_600_000
-/** Two tabs may refresh at once, and an answer may get lost. */
+/** A token may be used again for this long, because two tabs may refresh at once, or an answer may be lost. */
 const REUSE_MS = 5000
 
 const randomText = () => randomBytes(32).toString('base64url')

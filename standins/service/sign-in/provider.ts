@@ -42,7 +42,7 @@ function sendPage(response: ServerResponse, status: number, html: string): Handl
   return HANDLED
 }
 
-/** Runs one step of the sign-in page; a refusal shows as a page, not as JSON. */
+/** Runs one step of the sign-in page. If it is refused, the browser gets a page instead of JSON. */
 function onPage(response: ServerResponse, step: () => Handled): Handled {
   try {
     return step()
@@ -59,11 +59,11 @@ export function signInRoutes(service: Service): Route[] {
 
   const sites = [service.url, service.url.replace('127.0.0.1', 'localhost'), ...settings.siteOrigins]
   const onSites = (...paths: readonly string[]) => sites.flatMap((site) => paths.map((path) => site + path))
-  /** Answers only ever go to the client's own pages. */
+  /** The only addresses that browsers are sent back to: the client's own pages. */
   const signInAddresses = new Set([...onSites('/desktop-auth-callback', '/authorize'), `${PHONE_SCHEME}://callback`])
   const signOutAddresses = new Set([...onSites('', '/', '/desktop-auth-signed-out'), `${PHONE_SCHEME}://logout`])
 
-  /** The checked request, or the refusal that the client gets to read. Throws when the client itself is not known. */
+  /** The checked request, or the refusal to send back to the client. Throws if the client or its address is unknown. */
   function readAuthorizeRequest(query: URLSearchParams) {
     const redirectUri = query.get('redirect_uri') ?? ''
     if (query.get('client_id') !== CLIENT_ID) throw new Refusal(400, 'invalid_client', 'Unknown application')

@@ -90,7 +90,7 @@ export function createTokens({ folder, issuer, now }: TokenOptions): Tokens {
   }
 }
 
-/** Each copy of the service signs with a key of its own, made at its first start, or once it is damaged. */
+/** Each copy of the service signs with its own key, made at the first start or when the stored one is damaged. */
 function loadKey(path: string): KeyObject {
   try {
     if (existsSync(path)) return createPrivateKey(readFileSync(path, 'utf8'))

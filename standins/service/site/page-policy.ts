@@ -36,7 +36,10 @@ export function pagePolicy(clientOrigins: readonly string[]): string {
   })
 }
 
-/** Of the page that shows videos to the apps. Their pages have addresses of kinds that no list of framers can name. */
+/**
+ * For the page that shows videos in the apps. It can't restrict who embeds it, because `frame-ancestors` doesn't accept
+ * the schemes of the apps' addresses.
+ */
 export const RELAY_PAGE_POLICY = policyOf({
   'default-src': "'self'",
   'style-src': "'unsafe-inline'",

@@ -32,7 +32,10 @@ function pulsesIn(samples: Int16Array, level: number) {
   return pulses
 }
 
-/** A rule of thumb where the real service has a trained model: a laugh swells faster than speech, a scream hardly. */
+/**
+ * A rule of thumb; the real service has a trained model. The loudness of a laugh changes faster than that of speech,
+ * and that of a scream hardly changes.
+ */
 function scoresOf(samples: Int16Array): Scores {
   const level = rms(samples)
   if (level < SILENCE) return [0, 0, 0, 0, 0, 0]

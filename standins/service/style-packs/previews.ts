@@ -55,7 +55,7 @@ export function createPreviews({ files, tool, renders, people, whenFilmMade, fin
     await finish(file, (work) => tool.run([...from, '-frames:v', '1', '-q:v', '3', files.pathOf(work)]))
   }
 
-  /** Nobody gets half a file. */
+  /** Makes a file under a temporary name first, so that nobody gets an incomplete one. */
   async function finish(file: string, make: (work: string) => Promise<void>) {
     const work = file.replace(/\.\w+$/, '-part$&')
     await make(work)

@@ -102,7 +102,7 @@ export function createStylePacks(options: StylePacksOptions) {
     return pack
   }
 
-  /** Whoever may see, has saved or has copied a version also gets its pictures and sounds. */
+  /** Keeps a template's pictures and sounds available for all who can see, have saved or have copied a version. */
   function keep(pack: SharedPack) {
     const copied = packs.all().flatMap(({ forkedFrom }) => (forkedFrom?.packId === pack.packId ? forkedFrom : []))
     const taken = new Set([...Object.values(pack.saves), ...copied.map(({ versionNumber }) => versionNumber)])

@@ -12,7 +12,8 @@ const RESULT = { delivered: [], ineligible: [], alreadyHeld: [] } as const
 /** Sends a cloud clip to other players. Answers null where it failed. */
 export const cloudClipShareApi = () => ({
   async share(cloudClipId: string, recipientIds: readonly string[]): Promise<ShareResult | null> {
-    // Asked once more, the service would only say that they have the clip.
+    // The same key for a repeated call. Otherwise, the service would only answer that the friends have the clip
+    // already.
     const { requestKey, end } = beginAttempt(`share ${cloudClipId} ${recipientIds}`, recipientIds)
     const question = { cloudClipId, body: { recipientIds } }
     const result = await orNull(

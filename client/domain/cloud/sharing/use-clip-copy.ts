@@ -18,7 +18,10 @@ export interface ClipToShare {
   readonly ensureCloud?: (() => Promise<string | null | undefined>) | undefined
 }
 
-/** Finds the cloud copy that shows the clip as it is now. Who asks meanwhile gets the same answer. */
+/**
+ * Finds the id of the clip's copy in the cloud, after bringing that up to date. Calls at the same time share one
+ * search.
+ */
 export function useClipCopy(clip: ClipToShare) {
   const { t } = useI18n()
   const toast = useKestovaToast()

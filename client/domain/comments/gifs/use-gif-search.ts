@@ -22,7 +22,7 @@ export function useGifSearch(visible: Ref<boolean>) {
       if (answer.status !== 'ok') return answer
       const { gifs, hasNext } = answer.data
       const known = new Set(list.items.map(({ slug }) => slug))
-      // A provider that begins to repeat itself has no more, whatever it says.
+      // If a page has only known GIFs, there are no more, even if the provider says so.
       const hasMore = hasNext && gifs.some(({ slug }) => !known.has(slug))
       return { status: 'ok', data: { content: gifs, page: { number, totalPages: number + (hasMore ? 2 : 1) } } }
     },

@@ -63,7 +63,7 @@ export function useGameArtResolver(names: () => Iterable<string>) {
 
   const art = computed(() => artMapOf({ ...localIcons.value, ...known.value.icons }, known.value.covers))
 
-  /** One name a game. A name in words finds more than the same name in one. */
+  /** One name for each game. Of several spellings, the one with more words is better for searching. */
   function wantedNames(): Map<string, string> {
     const wanted = new Map<string, string>()
     for (const name of names()) {

@@ -6,7 +6,10 @@ import type { PriceDeal } from '../price-api.ts'
 const DAY_MS = 86_400_000
 const HORIZON_DAYS = 7
 
-/** How many midnights are left of an offer: 0 when it ends today. Null when it is over, or ends later than anyone plans. */
+/**
+ * How many days an offer still lasts; 0 when it ends today. Null when it is over, or its end is so far away that it
+ * isn't a real date.
+ */
 export function daysLeft(expiry: string | null, now: Date): number | null {
   const end = new Date(expiry ?? Number.NaN)
   if (!(end > now)) return null

@@ -33,8 +33,8 @@ export const trailerKind = (url: string): TrailerKind => (extractYoutubeId(url) 
 export const isHlsUrl = (url: string | null | undefined) => url?.split('?')[0]?.endsWith('.m3u8') ?? false
 
 /**
- * YouTube plays only for pages that say where they come from. The apps' own pages can't, so that they frame a page of the
- * site, which frames the player and passes its messages on.
+ * YouTube's player only works in pages that send a referrer. The apps can't, so they frame a relay page of the web
+ * site, which in turn frames the player and passes its messages on.
  */
 export function buildYoutubeEmbedUrl(videoId: string, options: EmbedOptions): string {
   const flag = (name: keyof EmbedOptions) => (options[name] ? '1' : '0')

@@ -1,4 +1,4 @@
-/** Runs in a worker: scaling and compressing a frame would take the page several of its own. */
+/** Runs in a worker, because scaling and compressing a picture would block the page for several frames. */
 const QUALITY = 0.85
 
 interface PaintRequest {

@@ -37,7 +37,7 @@ function frameOf(video: HTMLVideoElement): VideoFrame | undefined {
   }
 }
 
-/** The first picture of a video is there a little later than its events say. */
+/** Waits until the video really shows a picture, which is slightly later than its events. */
 async function awaitFrame(video: HTMLVideoElement) {
   const shown = new Promise<void>((resolve) => void video.requestVideoFrameCallback(() => resolve()))
   await Promise.race([shown, promiseTimeout(FRAME_PATIENCE_MS)])
@@ -74,7 +74,9 @@ function startNext() {
   start()
 }
 
-/** Runs `start` when it is this clip's turn to load. The answer ends the turn, or gives it up before it came. */
+/**
+ * Calls `start` when it is this clip's turn to load. Returns a function that ends the turn, or cancels the wait for it.
+ */
 export function awaitTurn(start: () => void): () => void {
   let state: 'waiting' | 'running' | 'over' = 'waiting'
   const begin = () => {

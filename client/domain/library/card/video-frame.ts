@@ -4,7 +4,7 @@ import type { LibraryClip } from '../../../../shared/records/library.ts'
 import { awaitTurn, framePictureOf, keepFramePicture } from './frame-pictures.ts'
 
 const LOOK_AHEAD = '400px 0px'
-/** What flies past faster than this loads nothing: the page would stutter, and nobody would see the frame. */
+/** Cards that are scrolled past faster than this don't load their frame, which would make the scrolling stutter. */
 const CALM = { forMs: 150, withinPx: 200 }
 const SEEK_MS = 2000
 const LOCAL_LOAD_MS = 5000
@@ -86,7 +86,7 @@ export function useVideoFrame({ root, video, clip, playing, atOnce }: VideoFrame
   }
 
   function showFrame() {
-    // Some files tell their length only to who plays them.
+    // Some files have no length in the record, but the video element knows it.
     const time = frameTime(clip().durationSec || (video.value?.duration ?? 0))
     if (time === 0 || !video.value) void settle()
     else video.value.currentTime = time

@@ -15,7 +15,7 @@ const monthKey = (date: Date) => `month-${date.getFullYear()}-${date.getMonth()}
 const monthGroup = (date: Date) =>
   ({ key: monthKey(date), kind: 'month', month: new Date(date.getFullYear(), date.getMonth()) }) as const
 
-/** Groups stand in the order in which their first items come. A time that cannot be read is the beginning of time. */
+/** Groups items by age, in the order in which the first item of each comes. Invalid times count as very old. */
 export function groupByRecency<Item>(
   items: Iterable<Item>,
   timeOf: (item: Item) => number,

@@ -12,7 +12,7 @@ import { filmLength } from './film-length.ts'
 import { uploadFileToCloud, type WebUpload } from './send-file.ts'
 import { uploadMediaType } from './upload-files.ts'
 
-/** A film may be as much longer than it says. */
+/** How much longer than its stated length a film may be. */
 const LENGTH_TOLERANCE_SEC = 1
 const GAP_MS = 1100
 
@@ -64,7 +64,7 @@ export const useContentUploadStore = defineStore('content-upload', () => {
   const items = ref<QueuedUpload[]>([])
   /** Clips that came here since the player signed in. */
   const fresh = shallowRef<ReadonlySet<string>>(new Set())
-  /** Goes up with each batch that has arrived. */
+  /** Grows with each batch that has arrived, so that lists can watch it. */
   const landed = ref(0)
   const uploading = computed(() =>
     items.value.some(({ state }) => state.status === 'queued' || state.status === 'uploading'),
@@ -75,7 +75,7 @@ export const useContentUploadStore = defineStore('content-upload', () => {
   let isRunning = false
   let running: { key: number; abort: AbortController } | undefined
   let batch: CloudClip[] = []
-  /** Goes up with each sign-out: what was begun before counts no more. */
+  /** Grows with each sign-out, so that uploads from before it can be recognised. */
   let session = 0
 
   function forget(gone: readonly QueuedUpload[]) {
@@ -123,7 +123,7 @@ export const useContentUploadStore = defineStore('content-upload', () => {
       if (item.state.status === 'uploading') item.state.progress = total > 0 ? sent / total : 0
     }
     const result = await runSpaced(() => uploadFileToCloud(item.file, { durationSec, signal, onProgress }))
-    // Too late to stop it, the clip has arrived all the same: the library lists it.
+    // If the player cancelled too late, the clip has arrived anyway, and is listed.
     if (result.status === 'aborted' || mine !== session) return
     settle(item, result)
   }

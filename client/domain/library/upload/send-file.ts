@@ -35,7 +35,7 @@ export interface UploadOptions {
   onProgress?: ((sent: number, total: number) => void) | undefined
 }
 
-/** The host's word for a file that lies on no disk, such as a picture dragged from a web page. */
+/** The host's message for a file that isn't on the disk, such as a picture that was dragged from a web page. */
 const NO_PATH = 'no path'
 
 const refusals: Readonly<Record<number, 'unsupported' | 'too-large' | 'no-room' | 'busy'>> = {

@@ -28,7 +28,7 @@ export function usePreparation({ posts, update, drop }: PreparationOptions) {
     const answer = await getPostById(postId)
     if (!posts().includes(post)) return // the next check tells of its new record
     if (answer.status === 'not-found') return drop(postId)
-    // Edited meanwhile, the post may be newer than the answer.
+    // If the post was edited meanwhile, its record is newer than the answer.
     const isAsAsked = post.caption === caption && post.title === title
     if (answer.status === 'ok' && isAsAsked) update(answer.data)
   }

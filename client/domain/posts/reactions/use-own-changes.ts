@@ -1,10 +1,10 @@
 import { watch } from 'vue'
 import type { Post } from '../post.ts'
 
-/** So long after an answer, a list may still come that was asked for before it. */
+/** After an answer, lists that were requested before it may still arrive within this time. */
 const LATEST_READ_MS = 10_000
 
-/** What the player does to one post, from the press until no list can bring back how it was before. */
+/** A change that the player makes to a post, from the press until no outdated list can arrive any more. */
 export interface OwnChange {
   /** The record that shows it. */
   post: Post
@@ -15,8 +15,8 @@ export interface OwnChange {
 }
 
 /**
- * Keeps one kind of change by the post's id. A list that is read anew brings other records, which may not know of the
- * change yet: `renew` lays it on them.
+ * Keeps one kind of change, by the post's id. When a list is reloaded, its new records may not contain the change yet;
+ * `renew` applies it to them.
  */
 export function useOwnChanges<Change extends OwnChange>(
   posts: () => readonly Post[],
@@ -45,7 +45,7 @@ export function useOwnChanges<Change extends OwnChange>(
       return change?.answeredAt === undefined ? change : undefined
     },
     begin: (change: Change) => void changes.set(change.post.postId, change),
-    /** What a refused change left is for the next list to say. */
+    /** After a refusal, the next list has the right state, so the change is forgotten at once. */
     end(change: Change, isTaken: boolean) {
       if (isTaken) change.answeredAt = performance.now()
       else changes.delete(change.post.postId)

@@ -2,7 +2,7 @@ import { computed, ref, watch, type Ref } from 'vue'
 import type { Post } from '../post.ts'
 import { type CaptionDraft, postMemory } from '../post-memory.ts'
 
-/** What is being written in place of a caption; it begins with the caption itself. */
+/** The new text for a caption while it is being edited. It begins with the old one. */
 export function captionDraftOf({ postId, caption }: Post): CaptionDraft {
   const memory = postMemory(postId)
   memory.caption ??= { text: caption ?? '', before: caption ?? '', isSaving: false, takesFocus: true }

@@ -43,7 +43,10 @@ export const useSavedThemes = defineStore('saved-profile-themes', () => {
     return saved
   }
 
-  /** What failed last, and its key: when only the answer was lost, trying again brings no second theme. */
+  /**
+   * The last failed attempt with its key, so that another attempt doesn't create a second theme if only the answer was
+   * lost.
+   */
   let failed = { wish: '', key: '' }
   async function once<Answer>(wished: readonly unknown[], make: (requestKey: string) => Promise<Answer>) {
     const wish = JSON.stringify(wished)

@@ -38,7 +38,7 @@ interface Surface {
   readonly accent: string
 }
 
-/** What a surface hands to everything that stands on it, or, in the same colours, on the `others`. */
+/** The CSS variables for everything on a surface. `others` are further surfaces of the same colours. */
 function surfaceTokens({ ground, inner: wanted, words, edge, accent }: Surface, others: readonly string[] = []) {
   const text = readable(words, ground)
   const inner = contrastRatio(text, wanted) >= WORDS_CONTRAST ? wanted : mixColors(text, ground, 0.06)
@@ -89,8 +89,8 @@ function backgroundOf(theme: ProfileTheme, page: string): { background: string; 
 const own = (color: string | null | undefined, usual: string) => (isHexColor(color) ? color : usual)
 
 /**
- * Brings a profile's theme on the page, in the tokens that every screen is drawn with. Players write themes for others to
- * see: only valid colours, sizes and words get through, and words can always be told from their ground.
+ * Turns a profile's theme into values for the design tokens. Themes come from other players, so invalid values are
+ * dropped, and text colours are corrected until they can be read.
  */
 export function themeTokens(theme: ProfileTheme | null | undefined, fontStack?: string): PageTheme | undefined {
   if (!theme) return undefined

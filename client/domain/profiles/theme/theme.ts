@@ -171,7 +171,7 @@ export function copyableTheme(theme: ProfileTheme | null | undefined): ProfileTh
 
 const isSet = ([, value]: [string, unknown]) => value !== null && value !== undefined
 
-/** Lays everything that a theme says over another one. */
+/** Combines two themes: fields of the second replace those of the first. */
 export const overlayTheme = (base: ProfileTheme, theme: ProfileTheme): ProfileTheme => ({
   ...base,
   ...Object.fromEntries(Object.entries(copyableTheme(theme)).filter(isSet)),

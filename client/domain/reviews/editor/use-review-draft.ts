@@ -29,7 +29,10 @@ interface ReviewStart {
   readonly game: Game | undefined
 }
 
-/** A review that is being written, or changed. Each player has one a game: whatever leads to a second opens the first. */
+/**
+ * A review that is being written or changed. Each player has only one for each game, so starting a second one opens the
+ * first.
+ */
 export function useReviewDraft({ ratingId, game: givenGame }: ReviewStart) {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -41,9 +44,9 @@ export function useReviewDraft({ ratingId, game: givenGame }: ReviewStart) {
   /** What the service has; without it, the review is new. */
   const stored = shallowRef<Rating>()
   const ownRatings = shallowRef<ReadonlyMap<string, Rating>>(new Map())
-  /** Another window has deleted the review that was to be changed: what the player wrote becomes a new one. */
+  /** The review was deleted in another window. It will be posted as a new one. */
   const isLost = ref(false)
-  /** A change has failed, or only its answer was lost: what is stored may be the player's new words or stars. */
+  /** A change has failed, or only its answer was lost. So it isn't known whether the old or the new version is stored. */
   const isUnsure = ref(false)
   const isOpening = ref(Boolean(ratingId ?? givenGame))
   const work = shallowRef<Promise<unknown>>()
@@ -111,7 +114,10 @@ export function useReviewDraft({ ratingId, game: givenGame }: ReviewStart) {
     }
   }
 
-  /** Null is a failure. It answers once nothing is under way any more: nobody then asks about a draft. */
+  /**
+   * Runs one call to the service; null means a failure. While it runs, closing the editor waits for it instead of
+   * asking about the draft.
+   */
   async function run<Answer>(call: Promise<Answer | null | undefined>, failure: string, success: string) {
     work.value = call
     const answer = await call.catch(() => null)

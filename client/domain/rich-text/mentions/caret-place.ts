@@ -28,7 +28,10 @@ const COPIED = [
 
 export type TextField = HTMLInputElement | HTMLTextAreaElement
 
-/** Where a place in a field's text is drawn, on the screen. Fields don't tell, so the text is laid out once more. */
+/**
+ * The position on the screen of a character in a text field. Browsers don't tell it, so the text is laid out again in a
+ * hidden copy.
+ */
 export function caretPlace(field: TextField, index: number) {
   const style = getComputedStyle(field)
   const mirror = document.createElement('div')

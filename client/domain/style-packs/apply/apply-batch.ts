@@ -26,7 +26,7 @@ interface Batch {
   style: Style
 }
 interface KeptBatch extends Batch {
-  /** Clips that had begun; the others had not. */
+  /** The clips that were already started. */
   begun?: readonly StyledClip[]
 }
 
@@ -70,7 +70,7 @@ function inTurn(start: () => Promise<ApplyStart>): Promise<ApplyStart> {
   return turn
 }
 
-/** `begun`: what will come of clips that the program is at work on already. */
+/** Starts a batch. `begun` has the results of clips that the host is already working on. */
 async function startBatch(
   clips: readonly StyledClip[],
   style: Style,

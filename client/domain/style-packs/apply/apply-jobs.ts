@@ -32,7 +32,7 @@ export interface StyleApplyJob {
   lostInOutput: number
   failure: CompositeProblem | 'all-lost' | null
   cloud: StyledCloudCopy
-  /** Part of a batch: it comes to nobody's eyes by itself. */
+  /** Part of a batch, so that no dialog opens by itself. */
   readonly quiet: boolean
   captionsSkipped?: CaptionsSkipped
 }
@@ -130,7 +130,7 @@ function fail(job: StyleApplyJob, failure: NonNullable<StyleApplyJob['failure']>
   settle(job.clipId, false)
 }
 
-/** Looks how far the films are, and goes on once they are all there or will never come. */
+/** Checks how far the films are. When all have arrived or failed, the clip is put together. */
 async function check(job: StyleApplyJob, asksService: boolean) {
   const { clipId } = job
   const overlays = getBridge()?.overlays

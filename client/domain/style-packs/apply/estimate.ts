@@ -20,7 +20,7 @@ const DEFAULT_RENDER_RATE = 2.5
 const MIN_RENDER_RATE = 0.2
 /** Each film costs as much again, however short it is. */
 const OVERLAY_OVERHEAD_SEC = 12
-/** The bar never runs so far ahead that the next film could not catch up. */
+/** The progress bar may not go further than this share towards the next film. */
 const NEXT_OVERLAY_LEAD = 0.95
 const RENDER_PHASE_SHARE = 0.9
 

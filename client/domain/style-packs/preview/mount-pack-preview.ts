@@ -18,7 +18,10 @@ type ErrorListener = (error: unknown) => void
 
 const MAY_MOVE = /\.(gif|png|webp)($|\?)/i
 
-/** Videos show the first picture of those that move. Each stands in with no more pixels than are seen. */
+/**
+ * Replaces animated pictures with their first frame, as in the finished video, and scales them down to the size at
+ * which they are shown.
+ */
 function createStills() {
   const pictures = new WeakMap<HTMLCanvasElement, HTMLImageElement>()
   /** By address: what several elements show is read once. */
@@ -64,7 +67,7 @@ export function createCanvas(host: HTMLElement) {
   const drawn = new Map<string, { node: HTMLElement; markup: string }>()
   const stills = createStills()
   let width = 1
-  /** Of the box. To ask for it would lay out the page once more for each of many pictures. */
+  /** The box's width, remembered because reading it makes the browser lay out the page again. */
   let room = 0
   const fit = () => {
     layer.style.transform = `scale(${room / width})`

@@ -27,7 +27,7 @@ export interface PackShowcase {
 const drawnCount = (pack: StylePack, kind: MomentKind) =>
   triggersForMoment(pack, demoMoment(kind, 0)).flatMap(({ elementIds }) => elementIds).length
 
-/** A template at the best moment that it waits for, for small pictures of it. `line` is what its captions say. */
+/** A template's scene at its most impressive moment, for small previews. `line` is the text of its captions. */
 export function packShowcase(
   pack: StylePack,
   {

@@ -18,7 +18,7 @@ export const roundNameOf = ({ rounds }: Bracket, roundIndex: number): RoundName 
 
 const LABELS = ['final', 'semifinal', 'quarterfinal']
 
-/** The key of a match's name; places begin anew in each round. */
+/** The key of a match's name. Matches are numbered within each round. */
 export const matchLabelKey = ({ roundCount }: Bracket, { roundIndex }: BracketMatch) =>
   LABELS[roundCount - 1 - roundIndex] ?? 'match'
 
@@ -33,14 +33,14 @@ export const slotsOf = ({ slotOne, slotTwo }: BracketMatch) => [slotOne, slotTwo
 export const isFilled = (match: BracketMatch) => slotsOf(match).every((slot) => slot !== null)
 export const holds = (match: BracketMatch, participantId: string | undefined) =>
   slotsOf(match).some((slot) => slot !== null && slot.id === participantId)
-/** A player of it has left, and the host has yet to say who goes on. */
+/** Whether a player has left and the host hasn't chosen a winner yet. */
 export const isAbandoned = (match: BracketMatch) =>
   !match.winnerParticipantId && slotsOf(match).some((slot) => slot?.hasLeft)
 const isReady = (match: BracketMatch) => !match.winnerParticipantId && isFilled(match)
 
 const matchesOf = ({ rounds }: Bracket) => rounds.flatMap(({ matches }) => matches)
 
-/** What another answer says again stays the same match, so that only the others are drawn anew. */
+/** Keeps the objects of matches that haven't changed, so that only the others are drawn again. */
 export function keepMatches(known: Bracket | undefined, next: Bracket): Bracket {
   const before = new Map(known && matchesOf(known).map((match) => [JSON.stringify(match), match]))
   const rounds = next.rounds.map((round) => ({
@@ -68,7 +68,7 @@ export interface ViewerPath {
   readonly isChampion?: boolean
 }
 
-/** Where somebody stands in a tournament. Who has left it looks on. */
+/** The viewer's place in a tournament. Players who have left are spectators. */
 export function viewerPath(bracket: Bracket, userId: string | undefined): ViewerPath {
   const matches = matchesOf(bracket)
   const participant = userId

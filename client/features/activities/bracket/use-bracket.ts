@@ -11,7 +11,7 @@ import { type Bracket, type BracketMatch, useBracketApi } from '../../../domain/
 import { isFilled, keepMatches, readyMatchCount, slotsOf, undoesLaterResults, viewerPath } from './bracket-model.ts'
 import { useBracketWords } from './use-bracket-words.ts'
 
-/** How late a result may show to those who look on. */
+/** How often spectators get new results. */
 const FOLLOW_MS = 15_000
 
 interface Tournament {
@@ -54,7 +54,7 @@ export function useBracket(idOrSlug: string) {
       toast.showSuccess(done(await send(call, read.data)))
     } catch {
       toast.showError(word('toast.failed'))
-      // Results from another window may be the reason: without them, it would fail again and again.
+      // A result from another window may be the reason for the failure, so the bracket is read again.
       void read.refresh()
     } finally {
       pending.value--
@@ -80,7 +80,7 @@ export function useBracket(idOrSlug: string) {
       (changed) => word('toast.reset', { count: readyMatchCount(changed) }),
     )
 
-  /** What would wipe results is asked first. */
+  /** The open question before an action that deletes results. */
   const question = shallowRef<{ readonly about: 'reset' | 'correction'; deed(): Promise<void> }>()
 
   return reactive({

@@ -27,20 +27,20 @@ const newFields = () => ({
   questions: [] as { readonly id: string; prompt: string }[],
 })
 
-/** An activity that its host still thinks out. */
+/** The form for a new activity. */
 export function createActivityDraft() {
   const fields = reactive(newFields())
   const game = shallowRef<Game>()
   const image = shallowRef<{ readonly file: File; readonly url: string }>()
   /** Fields are judged once the host wants to go on. */
   const isJudged = reactive({ details: false, access: false })
-  /** Tells it from the host's next one, however often it is sent and whatever changes in between. */
+  /** Identifies this draft in all attempts to send it. The host's next draft gets another id. */
   let id = crypto.randomUUID()
 
   const titleProblem = computed(() => (fields.title.trim() ? undefined : 'titleRequired'))
   const gameProblem = computed(() => (game.value ? undefined : 'gameRequired'))
   const accessProblem = computed(() => instructionProblem(fields.instructionType, fields.instructionValue))
-  /** A way in that is only half typed is no wrong one yet. */
+  /** Hides the problem while the way to join is being typed. */
   const reconsiderAccess = () => (isJudged.access = false)
   watch(() => [fields.instructionType, fields.instructionValue], reconsiderAccess)
 

@@ -14,8 +14,8 @@ function partsOf({ externalGameId, privacy, activityType, questions, hostPartici
 }
 
 /**
- * Makes one activity of a draft, however often its host tries. If a try whose answer was lost has made it already, it
- * gets what was changed since; if that can't be changed any more, it makes way for another.
+ * Creates an activity from a draft once, however often the host tries. If an earlier attempt was carried out and only
+ * its answer was lost, that activity gets the later changes; if it can't be changed any more, it is replaced.
  */
 export async function makeActivity(draftId: string, wanted: NewActivity): Promise<Activity> {
   const activities = useActivitiesStore()

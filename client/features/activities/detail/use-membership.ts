@@ -43,7 +43,7 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
     isWritten() ? answers.value?.map(({ answer }) => answer) : undefined,
   )
 
-  /** The new place holds though the activity can't be read anew. */
+  /** Shows the new status even if the activity can't be loaded again. */
   function take(viewerStatus: MembershipStatus | null) {
     detail.put({ ...activity(), viewerStatus })
     return detail.refresh()
@@ -54,7 +54,7 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
     return status
   }
 
-  /** After a failure, too, the page shows what the service knows, and that may be the reason. */
+  /** Reads the activity again after a failure, too: what has changed there may be the reason. */
   async function attempt(deed: () => Promise<string>, reason: () => string | undefined) {
     try {
       toast.showSuccess(word(await deed()))

@@ -13,7 +13,7 @@ export interface WayIn {
 const isFull = ({ desiredMemberCount, joinedCount }: Activity) =>
   desiredMemberCount > 0 && joinedCount >= desiredMemberCount
 
-/** A free spot belongs to those who wait already. */
+/** Whether free spots go to players in the queue first. */
 const isAwaited = ({ queueEnabled, queuedCount }: Activity) => queueEnabled && queuedCount > 0
 
 function refusalOf(activity: Activity): string | undefined {

@@ -37,7 +37,7 @@ export function clampCapacity(value: unknown, min = MIN_CAPACITY, max = MAX_CAPA
   return Number.isFinite(members) ? clamp(members, min, max) : min
 }
 
-/** Makes an address of what is typed, letter by letter: a hyphen at its end may still get a word behind it. */
+/** Turns typed text into a slug. Keeps a hyphen at the end, because another word may follow. */
 export const slugWhileTyping = (text: string) =>
   text
     .toLowerCase()

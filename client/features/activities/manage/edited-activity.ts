@@ -26,7 +26,7 @@ const fieldsOf = (activity: Activity) => ({
 })
 type Fields = ReturnType<typeof fieldsOf>
 
-/** What the service is told of a field. A way to get in that was emptied stays as it is. */
+/** The value that is sent for each field. An empty way to join isn't sent, so that the old one stays. */
 const written: Readonly<Record<keyof Fields, (fields: Fields) => Partial<ActivityFields>>> = {
   title: ({ title }) => ({ title: title.trim() }),
   description: ({ description }) => ({ description: description.trim() }),
@@ -41,7 +41,7 @@ const written: Readonly<Record<keyof Fields, (fields: Fields) => Partial<Activit
   queueEnabled: ({ queueEnabled }) => ({ queueEnabled }),
 }
 
-/** An activity that its host changes. Only changed fields are sent: the others may have changed elsewhere meanwhile. */
+/** The form to edit an activity. Sends only changed fields, because others may have been changed in another window. */
 export function editActivity(activity: Activity, joinedCount: () => number) {
   const before = fieldsOf(activity)
   const fields = reactive({ ...before })

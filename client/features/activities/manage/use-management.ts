@@ -39,7 +39,7 @@ export function useManagement(id: string) {
   const withStatus = (wanted: MembershipStatus) => (read.data?.roster ?? []).filter((entry) => entry.status === wanted)
   const members = computed(() => withStatus('JOINED'))
 
-  /** What can't be read stays as it was last known; the log has the reason. */
+  /** If a part can't be read, its last known state stays, and the reason is logged. */
   const takeRead = (part: Promise<Partial<Managed>>) => part.then(take).catch(() => {})
   const refreshRoster = oneAtATime(() => takeRead(api.getRoster(id).then((roster) => ({ roster }))))
 
@@ -56,7 +56,7 @@ export function useManagement(id: string) {
       return changed
     })
 
-  /** Nothing leads away from a page to which the player has gone on meanwhile. */
+  /** Once the player has left the page, nothing here may navigate any more. */
   let isLeft = false
   onScopeDispose(() => (isLeft = true))
 
@@ -88,7 +88,10 @@ export function useManagement(id: string) {
     }
   }
 
-  /** What is under way: one deed about the activity, its picture and its link each, and one about each player. */
+  /**
+   * What is being changed now: the activity, its picture, its link, and single players. Each can only have one change
+   * at a time.
+   */
   const busy = reactive(new Set<string>())
   async function alone(about: string, deed: () => Promise<boolean>): Promise<boolean> {
     if (busy.has(about)) return false
@@ -97,7 +100,10 @@ export function useManagement(id: string) {
   }
   const run = (about: string, deed: () => Promise<string>, failure?: string) =>
     alone(about, () => attempt(deed, failure))
-  /** Until their new place shows, nobody is decided on again. Who has gone from the old one needs no decision any more. */
+  /**
+   * Makes one change for a player, and blocks others until their new place shows. Does nothing if the player has left
+   * the old place meanwhile.
+   */
   const runOnEntry = ({ id: entryId, status: place }: RosterEntry, deed: () => Promise<string>, about = entryId) =>
     alone(about, async () => {
       const isDone = await attempt(deed)
@@ -189,7 +195,7 @@ export function useManagement(id: string) {
         return 'deletedToast'
       })
       if (!isDone || isLeft) return isDone
-      isDeleted.value = true // what was being edited of it goes first, and unasked
+      isDeleted.value = true // first, so that an open form is dropped without a question
       await nextTick()
       void router.push('/activities')
       return isDone

@@ -30,7 +30,7 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
 
   let isGone = false
   onScopeDispose(() => (isGone = true))
-  /** Tells a new article from the writer's next one. */
+  /** Identifies the new article in all attempts to save it. */
   const draftId = crypto.randomUUID()
 
   async function load(id: string) {
@@ -59,7 +59,10 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
       fields.markdownBody !== known.value.markdownBody,
   )
 
-  /** Published articles belong to the whole team: nobody replaces unseen what another one has saved. */
+  /**
+   * Whether somebody else has changed the article meanwhile. The whole team can edit published articles, so nobody may
+   * overwrite changes that they haven't seen.
+   */
   async function hasChanged(id: string): Promise<boolean> {
     const current = wordsOf(await api.getBlogPostForEdit(id))
     const before = known.value
@@ -106,11 +109,11 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
     void leave(postId && status === 'APPROVED' && slug ? articlePath(slug) : '/management')
   }
 
-  /** For a machine that is shut down meanwhile; the cover isn't part of it. */
+  /** Keeps the draft in case the page is closed. The cover isn't kept. */
   const begun = useBegun(postId ? `article.${postId}` : 'article', () =>
     isDirty.value ? { fields: { ...fields }, known: known.value } : undefined,
   )
-  /** What the stored article has become since is joined on saving. */
+  /** Restores the draft. Later changes of the stored article are merged when it is saved. */
   function resume() {
     const left = begun.take()
     if (!left?.fields) return

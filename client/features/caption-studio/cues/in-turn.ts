@@ -1,7 +1,7 @@
 import { createTurns } from '../../../../shared/turns.ts'
 
 /**
- * Does work on a clip's captions after all that was asked before. It belongs to the clip and not to a page: what waits is
- * still done when the page has gone, and who opens the clip again reads it afterwards.
+ * Queues the work on a clip's captions. The queue belongs to the clip, not to the page: waiting edits are still stored
+ * after the page was left, and a page that opens the clip again reads them afterwards.
  */
 export const { take: inTurn } = createTurns()

@@ -1,6 +1,7 @@
 import type { ManifestCaption } from '../../../../shared/records/clip-manifest.ts'
 
-// Every answer of the machine brings new objects. An edit that waits for its turn must still find its caption.
+// Every answer of the host has new objects, but an edit that waits for its turn must still find its caption. So each
+// caption remembers the one that it came from.
 const origins = new WeakMap<ManifestCaption, ManifestCaption>()
 const originOf = (cue: ManifestCaption) => origins.get(cue) ?? cue
 
@@ -14,7 +15,7 @@ export function changedCue(cue: ManifestCaption, changes: Partial<ManifestCaptio
   return changed
 }
 
-/** Recognises the captions that were sent in those that were stored: the machine puts them in the order of their times. */
+/** Finds out which stored caption is which of those that were sent, because the host sorts them by time. */
 export function recogniseCues(sent: readonly ManifestCaption[], stored: readonly ManifestCaption[]) {
   const inOrder = sent.toSorted((a, b) => a.startSec - b.startSec)
   for (const [index, cue] of inOrder.entries()) {

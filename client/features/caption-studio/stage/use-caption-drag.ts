@@ -18,7 +18,7 @@ interface Drag {
   pointerId: number
   fromX: number
   fromY: number
-  /** From the point by which the caption hangs to where it was taken. */
+  /** The distance from the caption's anchor to the pointer. */
   grab: { x: number; y: number }
 }
 

@@ -4,7 +4,7 @@ import type { ManifestCaption } from '../../../../shared/records/clip-manifest.t
 import { capturePointer, DRAG_THRESHOLD_PX, dragSpan, releasePointer, type Span } from '../../editor/index.ts'
 import { clampCue, MIN_CUE_SEC, neighbourBounds } from '../cues/cue-bounds.ts'
 
-/** As long may the machine take to store a new time before the old one shows again. */
+/** If the host hasn't stored a new time after this long, the old one is shown again. */
 const STORE_MS = 1000
 
 interface CueDragOptions {

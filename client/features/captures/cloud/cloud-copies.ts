@@ -50,10 +50,10 @@ export function useCloudCopies(local: LocalCaptures) {
   )
   const pinnedBefore = shallowRef<ReadonlySet<string>>(new Set())
   const pinningId = ref<string>()
-  /** What was learned since the host listed an entry: its copy's id, or that it has none. */
+  /** Newer than the host's list: the id of an entry's copy, or null when it has none. */
   const links = shallowRef<ReadonlyMap<string, string | null>>(new Map())
   const unlinkedAt = new Map<string, number>()
-  /** Removed by the player. An answer that was on its way meanwhile may still list them. */
+  /** Removed by the player. An answer to an earlier request may still list them. */
   const droppedIds = new Set<string>()
   let generation = 0
 
@@ -81,7 +81,7 @@ export function useCloudCopies(local: LocalCaptures) {
     recordOf(item)?.pinned ?? (!isLoaded.value && pinnedBefore.value.has(linkOf(item) ?? ''))
   const isReceived = (item: LibraryItem) => receivedIds.value.has(linkOf(item) ?? '')
 
-  // The same entry for the same record, so that what is worked out for it stays known.
+  // Returns the same entry object for the same record, so that values cached by it stay valid.
   const mapped = new WeakMap<CloudClip, LibraryItem>()
   function itemOf(record: CloudClip): LibraryItem {
     const item = mapped.get(record) ?? cloudItemToLibraryItem(record, t('pages.content.cloud.sourceName'))
@@ -106,7 +106,7 @@ export function useCloudCopies(local: LocalCaptures) {
     links.value = new Map(links.value).set(itemId, cloudClipId)
   }
 
-  /** The file has changed since: until the host says otherwise, its old copy is not its copy. */
+  /** The file has changed. Its old copy no longer counts, until the host says otherwise. */
   function unlink(itemId: string, since = Date.now()) {
     link(itemId, null)
     unlinkedAt.set(itemId, since)
@@ -119,7 +119,7 @@ export function useCloudCopies(local: LocalCaptures) {
       .catch(() => {})
   }
 
-  // Once the host has linked a changed clip anew, its word counts again.
+  // The host has linked the changed clip to its new copy, so its list is correct again.
   watch(local.clips, (clips) => {
     if (unlinkedAt.size === 0) return
     const listed = new Map(clips.map((clip) => [clip.id, clip]))

@@ -57,7 +57,7 @@ export function useCloudSettings({ cloud, cloudChoices, captureCount, sweep }: C
     if (mustAsk) isDue.value = true
     else void sweep()
   })
-  // What is captured while the page is open belongs in the cloud, too.
+  // Also uploads what is captured while the page is open.
   watch(captureCount, (count, before) => {
     if (hasBegun && choices.value.answered && count > before) void sweep()
   })

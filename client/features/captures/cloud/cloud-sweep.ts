@@ -24,7 +24,10 @@ interface CloudSweepOptions {
   isBusy: (id: string) => boolean
 }
 
-/** Brings everything into the cloud that is not there yet, for players who chose that. A game has the line to itself. */
+/**
+ * Uploads everything that isn't in the cloud yet, for players who have chosen that. Pauses during a game, which needs
+ * the connection.
+ */
 export function useCloudSweep({ local, cloud, uploads, cloudChoices, isBusy }: CloudSweepOptions) {
   const { t } = useI18n()
   const toast = useKestovaToast()

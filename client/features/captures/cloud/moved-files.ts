@@ -17,7 +17,7 @@ interface MovedFilesOptions {
   isInUse: (id: string) => boolean
 }
 
-/** Files that the player wants off this PC once they are in the cloud. They outlast the page that saved them. */
+/** Local files that are to be deleted once they are in the cloud. The list survives the page that has uploaded them. */
 export const useFilesToMove = defineStore('files-to-move', () => {
   const session = useAuthenticationStore()
   const { choices } = useClipCloudChoices()
@@ -27,7 +27,7 @@ export const useFilesToMove = defineStore('files-to-move', () => {
   watch(userId, (id) => (waiting.value = loadMovedFiles(id)), { immediate: true, flush: 'sync' })
   watch(waiting, (files) => saveMovedFiles(userId.value, files), { flush: 'sync' })
 
-  /** One that keeps an original stays, for that is nowhere else. */
+  /** Whether a file may be deleted. Not if it has an original to return to, as that isn't in the cloud. */
   const isWanted = (item: LibraryItem) =>
     isClip(item) ? choices.value.autoDeleteLocal && !item.hasOriginal : choices.value.screenshotAutoDeleteLocal
 
@@ -42,11 +42,11 @@ export const useFilesToMove = defineStore('files-to-move', () => {
   }
 })
 
-/** Each of them goes when the service has shown its copy and nothing uses it. */
+/** Deletes each file once the service has confirmed its copy, and nothing uses the file. */
 export function useMovedFiles({ local, cloud, isInUse }: MovedFilesOptions) {
   const files = useFilesToMove()
 
-  /** What the player went on to may need the files. */
+  /** After the player has left this page, another one may need the files, so nothing is deleted. */
   let hasLeft = false
   onScopeDispose(() => (hasLeft = true))
 
@@ -73,7 +73,7 @@ export function useMovedFiles({ local, cloud, isInUse }: MovedFilesOptions) {
     for (const [id, uploadedUrl] of files.waiting) {
       if (hasLeft) return
       const item = find(id)
-      // A screenshot that was drawn on since is another picture than its copy.
+      // A screenshot that was edited after its upload isn't the same as its copy.
       const isStill = item && files.isWanted(item) && (isClip(item) || item.mediaUrl === uploadedUrl)
       if (isStill && !isInUse(id)) await move(item)
       if (!isStill || !find(id)) files.drop(id)

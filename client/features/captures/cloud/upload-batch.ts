@@ -1,7 +1,9 @@
 export interface BatchOptions {
   clips(): readonly { id: string; cloudClipId: string | undefined; vod: boolean }[]
   upload(id: string): Promise<{ ok: boolean; skipped?: boolean; status?: number }>
-  /** What a refusal means: this file failed, there is no room for it, or none for any other either. */
+  /**
+   * Judges a refusal: only this file failed, there is no room for this one, or no further file can be uploaded at all.
+   */
   judge(status: number): Promise<'failure' | 'allowance' | 'stop'>
   onUploaded(id: string): unknown
 }

@@ -41,7 +41,10 @@ export function useClipSources(local: LocalCaptures, viewer: Viewer) {
   const tellFound = ({ totalClips: count }: LibrarySummary) =>
     toast.showSuccess(t('pages.captures.foundClips', { count }, count))
 
-  /** A closed folder dialog answers a summary, too: only a new folder is news. */
+  /**
+   * The host also answers when the player has cancelled the dialog. So the result is only shown if there is a new
+   * folder.
+   */
   async function addFolder(kind?: string) {
     const before = foldersOf(local.summary.value).length
     const summary = await local.locateClipsFolder(kind)

@@ -22,7 +22,7 @@ interface DeletionOptions {
   cloudActions: CloudActions
 }
 
-/** Each waits for the service, and the player for all of them. */
+/** Several checks run at once, because the player waits until all are done. */
 const CHECKS_AT_ONCE = 6
 
 /** Looks for clips' copies in the cloud before their files go. A newer check ends an older one. */

@@ -18,7 +18,10 @@ import { useRemovals } from './removals.ts'
 
 type Consent = 'undecided' | 'enabled' | 'declined'
 
-/** Reading ten thousand clips again for each of many changes would leave the program no time for the changes. */
+/**
+ * After each read, waits this many times as long as it took. Otherwise, reading a large library again after each of
+ * many changes would take all the time.
+ */
 const REST_PER_READ = 2
 const NO_EDIT = { ok: false, message: 'Only the desktop app has a library' } as const
 
@@ -26,7 +29,7 @@ const replaceIn = <Item extends { id: string }>(list: ShallowRef<readonly Item[]
   list.value = list.value.map((each) => (each.id === id ? item : each))
 }
 
-/** One refused answer costs only what it would have brought. */
+/** Logs a failed request and goes on, so that only its part is missing. */
 async function tolerate(load: () => Promise<void>): Promise<boolean> {
   try {
     await load()

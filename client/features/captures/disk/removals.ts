@@ -4,7 +4,7 @@ import type { ShallowRef } from 'vue'
 /** Each change of the list sorts and groups all of it anew, which for hundreds of changes would stop the page. */
 const STEP_MS = 250
 
-/** Takes entries off a list: at once, or a few times a second while many go. */
+/** Removes entries from a list: at once, or a few times a second while many are being removed. */
 export function useRemovals<Item extends { id: string }>(list: ShallowRef<readonly Item[]>) {
   const removedAt = new Map<string, number>()
   const leaving = new Set<string>()

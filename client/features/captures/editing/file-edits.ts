@@ -50,7 +50,7 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
   const micClip = shallowRef<LibraryClip>()
   const isMicOpen = ref(false)
 
-  /** The viewer lets go of the file first: a file that is being played cannot be replaced everywhere. */
+  /** Releases the file in the viewer first, because on some systems a file can't be replaced while it is being played. */
   async function edit({ clip, kind, run, success, failure, makesCopy = false }: Edit): Promise<boolean> {
     if (lock.value) return false
     lock.value = { itemId: clip.id, kind }
@@ -111,7 +111,10 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
     else toast.showError(t('pages.captures.mute.error'))
   }
 
-  /** Fetching a clip's file takes a while. The player may have gone on to another clip, where a question would mislead. */
+  /**
+   * Whether the player has opened another clip while this one was being fetched. A question about it would be
+   * misleading there.
+   */
   const isLeft = (clip: LibraryClip) => viewer.item.value !== undefined && !viewer.isOpen(clip)
 
   /** Asks, then runs; the question goes first, so that the work shows in the viewer. */

@@ -44,7 +44,7 @@ export function useOwnCopies({ local, viewer, questions, edits }: OwnCopiesOptio
     await local.refreshClips().catch(() => {})
     const copy = local.clips.value.find(({ id }) => id === answer.clipId)
     if (copy && copy.id !== clip.id) {
-      // Before the original goes: the viewer closes when its clip is no longer listed.
+      // Opens the copy before the original is removed, as the viewer would close without its clip.
       if (viewer.isOpen(clip) && !viewer.openById(copy.id)) viewer.close()
       local.hideClip(clip.id)
     }

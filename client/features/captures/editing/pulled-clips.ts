@@ -23,8 +23,8 @@ const added = (ids: ReadonlySet<string>, id: string) => new Set([...ids, id])
 const removed = (ids: ReadonlySet<string>, id: string) => new Set([...ids].filter((each) => each !== id))
 
 /**
- * Clips that lie in the cloud alone are fetched when the player edits one. Once the cloud holds the edited clip, the
- * local copy goes again, unless it keeps an original to return to.
+ * Downloads clips that are only in the cloud when the player edits one. After the edited clip was uploaded, the local
+ * file is deleted again, unless it has an original that the player could return to.
  */
 export function usePulledClips(options: PulledClipsOptions) {
   const media = getBridge()?.media
@@ -82,7 +82,7 @@ export function usePulledClips(options: PulledClipsOptions) {
     return true
   }
 
-  /** What the player went on to may need the local copies. */
+  /** After the player has left this page, another one may need the copies, so nothing is deleted. */
   let hasLeft = false
   onScopeDispose(() => (hasLeft = true))
 

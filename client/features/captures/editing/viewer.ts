@@ -14,7 +14,7 @@ export function useViewer(listed: Readonly<Ref<readonly LibraryItem[]>>) {
   watch(listed, (items) => {
     const shown = item.value
     if (!shown) return
-    // A clip that was fetched from the cloud takes the place of its cloud entry.
+    // Once a clip was downloaded, its local entry replaces the one of the cloud.
     const isFetched = ({ cloudClipId }: LibraryItem) => !shown.filePath && cloudClipId === shown.cloudClipId
     item.value = items.find(({ id }) => id === shown.id) ?? items.find(isFetched) ?? shown
   })

@@ -45,7 +45,7 @@ interface Chosen {
 export function useLibraryCounts({ kind, game }: Chosen) {
   const api = useCloudClipApi()
 
-  /** What no answer comes for stays as it was. */
+  /** If the counts can't be read, the last ones stay. */
   async function readCounts(): Promise<{ status: 'ok'; data: Counts }> {
     const [allowance, kinds, games, experiences] = await Promise.all([
       api.allowance(),

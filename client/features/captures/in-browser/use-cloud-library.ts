@@ -80,12 +80,12 @@ export function useCloudLibrary(sourceName: () => string) {
         ? filterSource([...clips.keys()], source.value, ({ id }) => receivedIds.value.has(id))
         : [...clips.keys()]
     const listed = found.flatMap((item) => clips.get(item) ?? [])
-    // The service lists a cut from an old clip among the new ones.
+    // The service lists a clip that was cut from an old one among the new ones.
     if (sort.value === 'date') listed.sort((a, b) => timeOf(b) - timeOf(a))
     return listed.toSorted((a, b) => Number(b.pinned) - Number(a.pinned))
   })
 
-  // The service doesn't know the sources: what it sends is looked through until something of the chosen one comes.
+  // The service can't filter by source. So further pages are loaded until there is a clip of the chosen one.
   const isLooking = computed(
     () => shown.value.length === 0 && list.state.status !== 'error' && !(list.state.hasLoaded && list.state.isComplete),
   )

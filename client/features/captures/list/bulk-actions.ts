@@ -38,7 +38,7 @@ interface Deletion extends Pace {
   prepare?: (item: LibraryItem) => Promise<boolean>
 }
 
-/** The host then writes down once what has become of many files. */
+/** Deletes several files at once, so that the host has to write its index less often. */
 const DELETIONS_AT_ONCE = 16
 
 const isHere = (item: LibraryItem) => item.filePath !== ''
@@ -78,7 +78,7 @@ export function useBulkActions({ local, cloud, questions, cloudActions, selectio
   const inCloud = computed(() => selection.items.value.filter(isInCloud))
   const text = (name: string) => t(`pages.captures.bulk.${name}`)
 
-  /** Tells later whether the player who asks now is still signed in. */
+  /** Returns a function that checks whether the same player is still signed in. */
   function watchPlayer() {
     const userId = cloud.userId.value
     return () => userId === cloud.userId.value

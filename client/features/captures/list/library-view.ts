@@ -37,7 +37,7 @@ function factsOf(item: LibraryItem): Facts {
   return facts
 }
 
-/** Of two spellings that are used alike, the one in words reads better. */
+/** The most frequent spelling of a name. If two are equally frequent, the one with spaces is better. */
 const bestLabel = (names: ReadonlyMap<string, number>) =>
   [...names].toSorted(
     ([a, countA], [b, countB]) =>

@@ -62,7 +62,7 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
     return each === 'more' ? undefined : listed.value[each].length
   }
 
-  /** Who has never chosen a tab begins where there is something: after a first clip, at the clips. */
+  /** Until the player has chosen a tab, the page opens one that isn't empty. */
   watch(
     () => (['snips', 'clips'] as const).find((each) => listed.value[each].length > 0),
     (filled) => {
@@ -83,7 +83,7 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
     return tab.value !== 'snips' && isOneGame ? groupExperiences(ofChosenGame.value) : []
   })
 
-  // Sorted before it is filtered: typing a search then only picks from what is in order already.
+  // Sorted before it is filtered, so that typing a search doesn't sort again.
   const sorted = computed(() => sortLibrary(items.value, sort.value, cloud.isPinned))
   const found = computed(() =>
     filterLibrary(sorted.value, { game: game.value, experience: experience.value, search: search.value }),

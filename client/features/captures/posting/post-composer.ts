@@ -23,7 +23,7 @@ import { failedPostsOf, wordsOf } from './failed-posts.ts'
 import { sendClip, sendScreenshot, titleOf, type CapturePost, type PostOutcome } from './send-post.ts'
 import { useStagedUploads } from './staged-uploads.ts'
 
-/** A recording ends with its last frame, a little after the second that was asked for. */
+/** Recordings are a little longer than requested, because they end with a whole frame. */
 const LENGTH_TOLERANCE_SEC = 1
 const SECONDS_A_MINUTE = 60
 
@@ -38,14 +38,17 @@ interface PostComposerOptions {
 
 /** Posts that failed after their composer was closed. They come back as they were written, wherever the player went. */
 const unsent = shallowRef<readonly CapturePost[]>([])
-/** The player whose failed posts of an earlier page are among them. */
+/** The player whose stored failed posts were already added to `unsent`. */
 let broughtBackFor: string | undefined
 onSessionEnd('unsent posts', () => {
   unsent.value = []
   broughtBackFor = undefined
 })
 
-/** Posts captures of this PC. A clip is sent while its post is still being written, so that Post only publishes. */
+/**
+ * Posts captures of this PC. The clip is uploaded while the player is still writing, so that pressing "Post" only has
+ * to publish it.
+ */
 export function usePostComposer({ local, cloud, viewer, questions, edits, cloudActions }: PostComposerOptions) {
   const { t, locale } = useI18n()
   const text = (name: string, values = {}) => t(`pages.captures.upload.${name}`, values)

@@ -32,7 +32,7 @@ const textKeys: Readonly<Record<string, string>> = {
 const refused = (textKey: string, status = 0): PostOutcome => ({ ok: false, status, textKey })
 const OUT_OF_STORAGE = refused('outOfStorage', STATUS_NO_ROOM)
 
-/** Only what the service says in words is for a player to read, not how the network failed. */
+/** Whether a message was written for players. Those of the service are; those of the network aren't. */
 const isSentence = (text: string, status: number) => status > 0 && text !== '' && !/^\s*[[{<]/.test(text)
 
 function outcomeOf(answer: UploadResult | undefined): PostOutcome {
@@ -63,8 +63,8 @@ function reasonAgainstDirect({ fileSize }: LibraryClip, { failure }: StagedUploa
 }
 
 /**
- * Publishes the clip that was sent ahead. Only when that surely made no post is the clip sent along with one. Neither
- * happens once somebody else has signed in.
+ * Publishes the clip that was uploaded ahead. If that certainly made no post, the clip is uploaded again together with
+ * one. Does nothing when another player has signed in.
  */
 export async function sendClip(
   local: LocalCaptures,

@@ -20,7 +20,7 @@ export function useSharing(cloudActions: CloudActions) {
     close() {
       item.value = undefined
     },
-    /** Waits for an upload that runs already, instead of refusing a second one. */
+    /** If the item is already being uploaded, this waits for that. */
     async ensureCloud(wanted: LibraryItem) {
       if (!cloudActions.isSaving(wanted.id)) return cloudActions.save(wanted)
       return (await settleCloudCopy(wanted)).cloudClipId

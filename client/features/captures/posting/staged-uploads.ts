@@ -28,7 +28,7 @@ export function useStagedUploads(local: LocalCaptures) {
   async function send(upload: StagedUpload) {
     const answer = await Promise.resolve(local.stageClipUpload(upload.clipId)).catch(() => undefined)
     if (answer?.ok && answer.uploadId) {
-      // Given up meanwhile, but too late for the host to stop it.
+      // It was cancelled too late for the host to stop it, so the finished upload is deleted.
       if (!running.has(upload)) return local.abandonStagedClip(upload.clipId, answer.uploadId)
       Object.assign(upload, { state: 'staged', percent: 100, uploadId: answer.uploadId })
     } else {

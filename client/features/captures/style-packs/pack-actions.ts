@@ -60,7 +60,7 @@ export function usePackActions({ mutate }: InstalledStylePacks) {
 
   const edit = (packId: string, query = {}) => router.push({ name: 'style-pack-editor', params: { packId }, query })
 
-  /** One that was saved from the gallery would come back from there. */
+  /** Also removes a template from the player's saved ones in the gallery. Otherwise, it would be installed again. */
   async function removeEverywhere({ id, community }: StylePackSummary) {
     if (community) {
       const { status } = await stylePackApi.unsave(community.packId)

@@ -27,10 +27,10 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
   const theirs = ref<Partial<typeof fields>>({})
   const state = ref<'loading' | 'editing' | 'saving'>(jobId ? 'loading' : 'editing')
 
-  /** Tells a new posting from the next one. */
+  /** Identifies the new posting in all attempts to save it. */
   const draftId = crypto.randomUUID()
 
-  /** Nothing leads away from a page to which the player has gone on meanwhile. */
+  /** Once the writer has left the page, nothing here may navigate any more. */
   let isGone = false
   onScopeDispose(() => (isGone = true))
 
@@ -55,7 +55,7 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
     (Object.keys(fields) as (keyof typeof fields)[]).filter((name) => fields[name] !== stored.value[name]),
   )
 
-  /** Nobody replaces unseen what another one has saved. */
+  /** Whether somebody else has changed the posting meanwhile. Nobody may overwrite changes that they haven't seen. */
   async function hasChanged(id: string): Promise<boolean> {
     const current = fieldsOf(await getJobPosting(id))
     const known = stored.value

@@ -28,10 +28,10 @@ export function useGallery<Item, Sort extends string>({ sorts, browse, onWrite }
   })
   void list.load()
 
-  /** An address that was written now would keep here whoever is on the way to another page. */
+  /** While the player is leaving, the address must not be written: that would cancel the navigation. */
   const isLeaving = useIsLeaving()
 
-  /** An empty answer is one to the words that were sent, and not to those that are being typed. */
+  /** The search text of the present answer. "Nothing found" is about this, not about what is being typed. */
   const asked = ref(first.search)
   watch(
     () => list.status,

@@ -19,7 +19,7 @@ export interface ShownTrigger {
 const recordsIn = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : [])
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
-/** What the page lists of a template. Its author wrote it, and nobody has checked it here. */
+/** The parts of a template that the page lists. The definition comes from its author and may have any form. */
 export function shownParts(definition: Readonly<Record<string, unknown>> | undefined) {
   const elements = recordsIn(definition?.['elements'])
     .filter(({ type }) => isElementType(type))

@@ -17,7 +17,7 @@ interface Place {
   cutSec: number
 }
 
-/** A file that is as long as before was not trimmed after all. */
+/** Where to continue in the new file. If it is as long as before, nothing was cut off. */
 const placeIn = (durationSec: number, place: Place) =>
   Math.abs(durationSec - place.durationSec) < SAME_LENGTH_SEC ? place.atSec : place.atSec - place.cutSec
 
@@ -59,8 +59,8 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
   const muted = ref(false)
   const volume = ref(1)
   /**
-   * The pointer holds a time on the bar, or an end of the trim, or a question lies over it: the picture stands still,
-   * whether it plays or not.
+   * Keeps the picture still, even if the clip is playing: while the player drags the playhead or an end of the trim, or
+   * while a question is open.
    */
   const scrubbing = ref(false)
   const failed = ref(false)
@@ -185,7 +185,7 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
     if (isSilent()) element.muted = true
     onVolume()
     hasMetadata.value = true
-    // Of a picture that it cannot decode, the browser plays the sound alone.
+    // If the browser can't decode the picture, it plays only the sound, without an error.
     failed.value = element.videoWidth === 0
     onMetadata(duration.value)
     const place = lastPlace
@@ -206,7 +206,7 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
     if (!released.value) failed.value = true
   }
 
-  /** The video of a clip that was left may still tell of itself when the next one has taken its place. */
+  /** Ignores events of an earlier clip's video that arrive after the next one has replaced it. */
   const ofVideo =
     (listen: () => void) =>
     ({ target }: Event) => {

@@ -41,7 +41,7 @@ export function useStreamSession({ vod, readsTwitchMarkers }: StreamSessionOptio
     return isAsked ? sessions.getStreamSessionMoments(serverSessionId) : known
   }
 
-  /** The host cuts clips by itself, and names them after these. */
+  /** Tells the host about the markers, as it uses them to name automatic clips. */
   function noteMarkers(known: VodRecord) {
     const markers = mergeMoments(known, serverMoments.value)
       .filter(({ source }) => source === 'twitch-marker')
@@ -79,7 +79,7 @@ export function useStreamSession({ vod, readsTwitchMarkers }: StreamSessionOptio
     if (record.value) noteMarkers(record.value)
   }
   watch(() => vod()?.sessionClientId, load, { immediate: true })
-  // It may hear of a stream only while its recording is being edited.
+  // The service may only learn about the stream while its recording is open here.
   watch(() => vod()?.serverSessionId, askService)
 
   const stopListening = getBridge()?.vod?.onSessionUpdated((update) => {
@@ -97,7 +97,7 @@ export function useStreamSession({ vod, readsTwitchMarkers }: StreamSessionOptio
   const latestEdit = new Map<string, number>()
   let edits = 0
 
-  /** Shows a change at once. The host's answer settles it: what it refuses is taken back. */
+  /** Shows a change at once, and takes it back if the host refuses it. */
   async function edit(change: Patch<Edited>, send: (id: string) => Promise<VodRecord | undefined>): Promise<boolean> {
     const before = record.value
     if (!before) return false

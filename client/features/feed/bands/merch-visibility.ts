@@ -7,7 +7,7 @@ const HIDDEN_MS = 30 * 24 * 3_600_000
 
 const isStoredAsHidden = () => !replaysOneTimePrompts() && Number(readStored(KEY)) > Date.now()
 
-/** Whether the shop's card shows. Who hides it has a month without it. */
+/** Whether the shop's card is shown. A player who hides it doesn't see it for a month. */
 export function useMerchVisibility() {
   const hidden = ref(isStoredAsHidden())
   /** Where the player has just hidden it, and may bring it back. */

@@ -2,7 +2,9 @@ import { onMounted, onScopeDispose, type Ref } from 'vue'
 import { canAnimate } from '../../../core/screen/motion.ts'
 
 const EASE = 'cubic-bezier(0.25, 1, 0.5, 1)'
-/** As good as none. What has none at all counts as not painted until its animation is over. */
+/**
+ * Nearly invisible. With an opacity of 0, browsers would count the element as not painted until its animation is over.
+ */
 const FAINT = 0.01
 
 /** By the `data-entrance` of its element: from where it comes, in pixels, and when, in milliseconds. */

@@ -34,7 +34,7 @@ async function submitBatch(enrichmentType: EnrichmentType): Promise<readonly Sub
   try {
     return await ask('POST /api/management/batch-enrichment/submit', { query: { enrichmentType } }, { needs: [{}] })
   } catch (error) {
-    // It has taken the job, though it doesn't say so as we know it.
+    // The service has accepted the job, but its answer has an unknown form.
     if (httpStatusOf(error) === 200) return []
     throw error
   }

@@ -74,7 +74,7 @@ export const creatorsApi = {
       ask('POST /api/management/creators/memberships/:membershipId/end', { membershipId, body: {} }),
       'Failed to end a membership:',
     ),
-  /** However often it is asked for, only one term follows the one that is shown. */
+  /** The term's number is sent along, so that a repeated request doesn't renew it twice. */
   renewCreatorTerm: ({ membershipId, termNumber }: Pick<CreatorMembership, 'membershipId' | 'termNumber'>) =>
     logged(
       ask(

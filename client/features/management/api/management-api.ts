@@ -20,7 +20,7 @@ const managementApi = {
 }
 
 /**
- * What staff may ask of the service. What a section only shows answers whether it came; all else rejects, and who made
- * the call says what went wrong.
+ * The service's calls for staff. Calls that only read return a result with a status. All others reject, and the caller
+ * tells the user what went wrong.
  */
 export const useManagementApi = () => managementApi

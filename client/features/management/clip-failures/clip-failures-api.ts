@@ -57,5 +57,5 @@ const clipFailureDiagnosticsApi = {
     ),
 }
 
-/** What staff read answers whether it came; all else rejects. */
+/** Calls that only read return a result with a status; all others reject. */
 export const useClipFailureDiagnosticsApi = () => clipFailureDiagnosticsApi

@@ -18,7 +18,9 @@ export function useBroadcast() {
   const audience = useRead(getCreatorBroadcastAudience, { isLazy: true })
   const { running, run } = useStaffActions()
 
-  /** The service sends one text once, also when its answer was lost and somebody tries again. */
+  /**
+   * With the same key, the service sends a text only once, even if the request is repeated because its answer was lost.
+   */
   let key = crypto.randomUUID()
   watch([subject, markdown], () => (key = crypto.randomUUID()))
 
@@ -36,7 +38,7 @@ export function useBroadcast() {
     const summary = word('sentSummary', { sent, recipients, noEmail, failed })
     if (failed > 0 || sent === 0) toast.showWarning(summary)
     else toast.showSuccess(summary)
-    // What nobody got is still to be sent.
+    // If nobody got it, the text stays, to be sent again.
     if (sent > 0) subject.value = markdown.value = ''
   }
 

@@ -2,14 +2,14 @@ import { useEventListener, useResizeObserver } from '@vueuse/core'
 import { inject, type InjectionKey, onMounted, provide } from 'vue'
 import { onBeforeRouteLeave } from 'vue-router'
 
-/** What each part of the console tells of what it shows, by the part's name. */
+/** The stored state of each part of the console, by the part's name. */
 type Told = ReadonlyMap<string, unknown>
 interface Parts {
   readonly found: Told
   readonly readers: Map<string, () => unknown>
 }
 
-/** Their buttons lead to the console, as a new page of the history. */
+/** These pages lead back to the console through a new entry in the history. */
 const EDITORS = new Set(['create-blog-post', 'edit-blog-post', 'create-job-posting', 'edit-job-posting'])
 
 const consoleParts: InjectionKey<Parts> = Symbol('consoleParts')
@@ -25,7 +25,7 @@ function keep<Part>({ found, readers }: Parts, name: string, read: () => Part) {
   return found.get(name) as Part | undefined
 }
 
-/** Whoever goes back to the console, or comes from an editor that they opened there, finds it as it was. */
+/** Restores the console's state when the user comes back to it, also from an editor that was opened there. */
 export function provideConsolePlace() {
   const parts: Parts = { found: (isReturning() && left?.told) || new Map(), readers: new Map() }
   left = undefined
@@ -37,7 +37,7 @@ export function provideConsolePlace() {
   return <Part>(name: string, read: () => Part) => keep(parts, name, read)
 }
 
-/** Answers what `read` told when the console was left; undefined on a new visit. */
+/** Returns what `read` returned when the console was left last. Undefined on a new visit. */
 export function useKeptPart<Part>(name: string, read: () => Part): Part | undefined {
   const parts = inject(consoleParts, undefined)
   return parts && keep(parts, name, read)

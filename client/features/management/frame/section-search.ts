@@ -1,4 +1,4 @@
-/** Letters alone: neither their accents nor their size matter. */
+/** Removes accents and capitals. */
 const plain = (text: string) =>
   text
     .normalize('NFD')

@@ -21,8 +21,8 @@ interface SharedFormOptions<Fields extends object> {
 }
 
 /**
- * A form for one record that several of the staff may have open at once. What others save shows where nothing is written
- * here, and nobody saves over what they haven't seen.
+ * A form for a record that several staff members may edit at the same time. Values that others save appear in fields
+ * that weren't changed here, and nobody can overwrite a value that they haven't seen.
  */
 export function useSharedForm<Fields extends object>({ empty, read, save, done, failed }: SharedFormOptions<Fields>) {
   const { t } = useI18n()

@@ -9,8 +9,8 @@ import { keepFocus } from '../../../widgets/overlay/focus-moves.ts'
 export const isOutdated = (error: unknown) => [404, 409].includes(httpStatusOf(error) ?? 0)
 
 /**
- * The changes that a section makes, one at a time. One whose answer was lost may be done all the same: the section is
- * loaded anew before anybody can make it a second time. So it is when others were faster.
+ * Makes the changes of a section, one at a time. If an answer was lost, or somebody else was faster, the section is
+ * loaded again before anything can be repeated.
  */
 export function useStaffActions(reload: () => unknown = () => {}) {
   const { t } = useI18n()

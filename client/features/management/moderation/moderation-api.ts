@@ -97,5 +97,7 @@ const moderationApi = {
   restoreUserContent: (userId: string) => logged(restoreUserContent(userId), 'Failed to restore user content:'),
 }
 
-/** What the lists show answers whether it came; every other call that fails rejects: who made it says what went wrong. */
+/**
+ * Calls for the lists return a result with a status. All others reject, and the caller tells the user what went wrong.
+ */
 export const useModerationApi = () => moderationApi

@@ -74,7 +74,7 @@ export function useBulkImport({
     if (isAnswerLost(error)) return t('pages.mgmt.answerLost')
     const data = error instanceof HttpError ? error.data : undefined
     const said = typeof data === 'string' ? data : (data as { message?: unknown } | undefined)?.message
-    // Whatever stands before the service may answer with a web page.
+    // Ignores web pages, which a proxy may send instead of the service's answer.
     return typeof said === 'string' && said.trim() && !said.includes('<') ? said : word('uploadError')
   }
 

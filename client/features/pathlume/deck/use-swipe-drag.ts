@@ -20,7 +20,7 @@ const DEAD_ZONE_PX = 8
 const COMMIT_SHARE = { x: 0.35, y: 0.3 }
 const FULL_PROGRESS_SHARE = 0.7
 const FLING_PX_PER_MS = 0.5
-/** A click that slips a little is no fling. */
+/** Shorter movements aren't a throw, only an unsteady click. */
 const SHORTEST_FLING_PX = 20
 /** How far back the speed at which a card is let go is measured. */
 const LAST_MOVES_MS = 80
@@ -76,7 +76,7 @@ export function useSwipeDrag({ axis, isEnabled, onCommit, onProgress }: SwipeDra
       if (Math.max(onAxis, offAxis) < DEAD_ZONE_PX) return
       if (onAxis <= offAxis || !isEnabled()) return letGo()
       grip.isDragging = wasDragged = true
-      // Only now, or a press on one of the card's buttons would never reach it.
+      // Captured only after the first movement. Otherwise, a press on one of the card's buttons wouldn't reach it.
       grip.card.setPointerCapture(grip.pointerId)
       for (const animation of grip.card.getAnimations()) animation.cancel()
     }
@@ -99,7 +99,7 @@ export function useSwipeDrag({ axis, isEnabled, onCommit, onProgress }: SwipeDra
     if (!held.isDragging) return
     const distance = along(held, event)
     onProgress(0)
-    // What the system interrupts was no answer.
+    // If the system has cancelled the pointer, that isn't an answer.
     const isAnswer = event.type === 'pointerup' && isEnabled() && isThrown(held, distance, event.timeStamp)
     if (isAnswer) onCommit(distance * yes > 0 ? 'like' : 'dislike')
     else springBack(held.card)
@@ -131,7 +131,7 @@ export function useSwipeDrag({ axis, isEnabled, onCommit, onProgress }: SwipeDra
       window.addEventListener('pointerup', end, { signal })
       window.addEventListener('pointercancel', end, { signal })
     },
-    /** The click that ends a drag is none. */
+    /** Ignores the click event at the end of a drag. */
     swallowClick(event: Event) {
       if (wasDragged) event.stopPropagation()
       wasDragged = false

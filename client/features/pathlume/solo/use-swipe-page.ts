@@ -35,7 +35,7 @@ export function useSwipePage() {
   useEventListener(document, ['visibilitychange', 'resume'], () => {
     if (!document.hidden) store.nudgePoll()
   })
-  // The page shows the picks themselves.
+  // The page shows the new games itself, so it needs no notification.
   onScopeDispose(keepQuietAbout(({ type }) => type === 'SWIPE_POOL_READY'))
 
   return { store, userId, state, ...useFriendWish(() => userId.value !== undefined) }

@@ -101,7 +101,7 @@ export const hasSameWords = (one: PlaylistDraft, other: PlaylistDraft) =>
 
 const isIn = (games: readonly Game[], game: Game) => placeOf(game, games) >= 0
 
-/** The player's games with what another window has put in or taken out since they began, and its changes of shops. */
+/** Merges the player's list of games with what another window has added, removed or switched to another shop since. */
 function rebaseGames(games: readonly Game[], before: readonly Game[], now: readonly Game[]): readonly Game[] {
   const inTheirShop = (game: Game) => {
     const isLeftAlone = before[placeOf(game, before)]?.externalGameId === game.externalGameId
@@ -113,7 +113,7 @@ function rebaseGames(games: readonly Game[], before: readonly Game[], now: reado
   ]
 }
 
-/** The player's changes, on top of what another window has made of the playlist since they began. */
+/** Applies the player's changes to the stored playlist, which another window may have changed since. */
 export function rebase(draft: PlaylistDraft, before: PlaylistDraft, now: PlaylistDraft): PlaylistDraft {
   return {
     title: draft.title === before.title ? now.title : draft.title,

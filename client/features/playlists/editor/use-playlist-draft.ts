@@ -34,13 +34,13 @@ export function usePlaylistDraft(givenId: string | undefined) {
   const stored = shallowRef(emptyDraft)
   const draft: Mutable<PlaylistDraft> = shallowReactive({ ...emptyDraft })
   const limit = ref(playlistLimit(undefined))
-  /** Entries whose game the catalogue has lost: a changed list can't hold them. */
+  /** The number of entries whose game isn't in the catalogue any more. They are lost when the list is changed. */
   const lostGames = ref(0)
   const isLoading = ref(givenId !== undefined)
   const saving = shallowRef<Promise<boolean>>()
-  /** A change has failed, or only its answer was lost: what is stored may be the player's new words or games. */
+  /** A change has failed, or only its answer was lost. So it isn't known whether the old or the new version is stored. */
   const isUnsure = ref(false)
-  /** Until the service has answered: it may have made the playlist, and only the answer was lost. */
+  /** Stays the same until the service has answered. So it recognises a repeated request if only its answer was lost. */
   let requestKey = crypto.randomUUID()
 
   const hasNewGames = computed(() => !hasSameGames(draft.games, stored.value.games))
@@ -81,7 +81,7 @@ export function usePlaylistDraft(givenId: string | undefined) {
 
   async function create() {
     const made = await retryOnceWhenLost(() => api.createPlaylist(words(), requestKey))
-    // An earlier try may have made it, with other words: they are changed next.
+    // An earlier attempt may have created it with other texts. They are updated next.
     stored.value = draftOf(made)
     playlistId.value = made.playlistId
     productEvents.playlistCreated('editor')
@@ -127,7 +127,7 @@ export function usePlaylistDraft(givenId: string | undefined) {
     stored.value = { ...stored.value, games }
   }
 
-  /** Stores what isn't yet, part by part. What has failed keeps its place in the draft. */
+  /** Stores all unsaved parts, one after another. Parts that fail stay in the draft. */
   async function store(): Promise<boolean> {
     let failure = playlistId.value ? 'updateFailed' : 'createFailed'
     try {

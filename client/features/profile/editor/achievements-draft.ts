@@ -16,7 +16,10 @@ export const useAchievementsDraft = defineStore('profile-achievements-draft', ()
   const showcased = shallowRef<readonly string[]>([])
   const saved = shallowRef<readonly string[]>([])
 
-  /** The service shows new ones by itself: they join both lists, and don't count as a change. */
+  /**
+   * The service shows new achievements automatically, so they are added to both lists. That isn't a change by the
+   * player.
+   */
   function follow(earned: readonly EarnedAchievement[]) {
     const known = new Set(all.value?.map(({ achievementId }) => achievementId))
     const added = showcasedIds(earned.filter(({ achievementId }) => !known.has(achievementId)))
@@ -53,7 +56,7 @@ export const useAchievementsDraft = defineStore('profile-achievements-draft', ()
     changeCount: () => Number(isChanged.value),
     async save(userId: string) {
       if (!isChanged.value) return
-      // What was earned meanwhile must not be taken away again; it joins at the next chance when it can't be read now.
+      // Includes achievements that were earned meanwhile, so that saving doesn't hide them.
       const earned = await api.getAchievements(userId).catch(() => undefined)
       if (earned) follow(earned)
       const sent = showcased.value

@@ -44,14 +44,17 @@ export function beginDrafts(profile: Profile) {
     follow(profile)
   }
 
-  /** Accounts may have been linked or unlinked meanwhile, and what a save was not told of may be stored all the same. */
+  /**
+   * Takes over a newer record: accounts may have been linked or unlinked, and changes may have been stored although the
+   * answer was lost.
+   */
   function follow(newer: Profile) {
     base = newer
     for (const draft of inPreview) draft.follow(newer)
     accounts.settleDisconnected(newer)
   }
 
-  /** What is read meanwhile may know only a part of the changes: the drafts would take the others for undone. */
+  /** While saving, a record that is read may contain only some of the changes, so the drafts must ignore it. */
   let isSaving = false
   /** A part of it may have been stored though the save failed. */
   const andRefresh = (save: () => Promise<unknown>) => async () => {

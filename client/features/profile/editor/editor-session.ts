@@ -31,7 +31,7 @@ export const useProfileEditorStore = defineStore('profile-editor', () => {
     let hasFailed = false
     const invalid: { readonly tab: string; readonly box: WidgetKey | undefined }[] = []
     for (const section of sections.value) {
-      // Whoever signs in while a save is under way has drafts of their own.
+      // Another player may have signed in meanwhile, whose drafts must not be saved here.
       if (!sections.value.includes(section) || section.changeCount() === 0) continue
       await section.save().catch((error: unknown) => {
         hasFailed = true
@@ -41,7 +41,8 @@ export const useProfileEditorStore = defineStore('profile-editor', () => {
     const isWrong = (each: EditorTab) => invalid.some((place) => place.tab === each)
     if (!isWrong(tab.value)) tab.value = EDITOR_TABS.find(isWrong) ?? tab.value
     if (tab.value === 'layout') focusSection.value = invalid.find(({ box }) => box)?.box
-    // An answer that was lost says nothing: all may be stored by now.
+    // After a lost answer, everything may be stored all the same. So it only counts as failed if there are unsaved
+    // changes.
     saveState.value = hasFailed && unsavedCount.value > 0 ? 'failed' : 'idle'
   }
 

@@ -1,7 +1,7 @@
 import type { Profile } from '../../../domain/profiles/profile.ts'
 import type { WidgetKey } from '../../../domain/profiles/widgets.ts'
 
-/** Only the player can put this right; the draft's tab shows them where, or the settings of a box. */
+/** Thrown when the player must correct something first. The draft's tab, or a box's settings, show where. */
 export class InvalidDraft extends Error {
   readonly box: WidgetKey | undefined
   constructor(message?: string, box?: WidgetKey) {

@@ -61,7 +61,7 @@ export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: Edit
   watch(
     () => store.viewedUser,
     (user) => user && drafts.value?.follow(user),
-    { flush: 'sync' }, // a save that goes on must know what is stored by now
+    { flush: 'sync' }, // a running save must know at once what is stored
   )
   onScopeDispose(endDrafts)
 

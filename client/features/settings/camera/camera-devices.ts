@@ -13,7 +13,7 @@ export const openCameraPrivacySettings = () =>
     ?.settings.openCameraPrivacySettings()
     .catch(() => false)
 
-/** Only a clear no counts. */
+/** Only true if the permission was certainly denied. */
 export async function cameraAccessDenied(): Promise<boolean> {
   const access = await getBridge()
     ?.settings.ensureCameraAccess()

@@ -35,7 +35,7 @@ export function useKeyRebind() {
     show(action, await bridge?.[operations[action][0]]().catch(() => undefined))
   }
 
-  // The press that is waited for must not close the settings, go back a page or press what has the focus.
+  // While a new hotkey is awaited, key presses must not do anything else, such as closing the settings.
   useEventListener(
     window,
     ['keydown', 'keyup', 'mousedown', 'mouseup', 'auxclick'],

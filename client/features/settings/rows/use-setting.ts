@@ -31,7 +31,7 @@ export interface Setting<Name extends SettingName> {
   change(...wanted: Settings[Name]['change']): Promise<void>
 }
 
-/** The names are put together while the program runs. */
+/** The names of the bridge's functions are made from the setting's name, so TypeScript can't check them. */
 type Callable = Readonly<Record<string, (...wanted: readonly unknown[]) => Promise<unknown>>>
 
 function createSetting(name: string) {
@@ -40,7 +40,7 @@ function createSetting(name: string) {
     (getBridge()?.settings as Callable | undefined)?.[operation + member]?.(...wanted)
   let [asked, taken, changing] = [0, 0, 0]
 
-  /** Answers may come out of turn. */
+  /** Only uses the newest answer, as they may arrive in another order. */
   async function take(answer: Promise<unknown> | undefined) {
     const question = ++asked
     try {
@@ -56,7 +56,7 @@ function createSetting(name: string) {
   const setting = shallowReactive({
     value: undefined as unknown,
     async load() {
-      // The host answers a reading at once, even while it still stores a change.
+      // While a change is being stored, the host would still return the old value.
       if (changing === 0) await take(call('get'))
     },
     async change(...wanted: readonly unknown[]) {

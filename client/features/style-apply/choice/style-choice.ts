@@ -35,7 +35,7 @@ export function usePackOffer() {
 /** The player's name, for texts that show it. */
 export const playerHandle = () => useAuthenticationStore().currentUser?.displayName ?? ''
 
-/** Texts by the elements of a template. Those may have any name, "constructor" included. */
+/** Texts by the ids of a template's elements. Has no prototype, because an id may be "constructor". */
 export const noTexts = (): Record<string, string> => Object.create(null) as Record<string, string>
 
 /** One template for one clip or for many, with the texts that it leaves to the player. */

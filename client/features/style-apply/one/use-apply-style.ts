@@ -26,7 +26,7 @@ export function useApplyStyle({ clipId, clipName }: StyledClip) {
   const isStartingOver = ref(false)
   const soundsSkipped = ref<SoundsSkipped>()
   const plan = shallowRef<StylePlan>()
-  /** What an earlier action is answered late counts no more. */
+  /** Grows with each action, so that late answers to earlier ones are ignored. */
   let action = 0
   let isClosed = false
   onScopeDispose(() => {
@@ -104,7 +104,7 @@ export function useApplyStyle({ clipId, clipName }: StyledClip) {
     if (current === action) await chooseAgain()
   }
 
-  // The program holds the work no more. A dialog that closes takes its finished job with it, which is no reason to plan.
+  // Plans again when the host has lost the job. But not when the dialog closes, which also removes a finished job.
   watch(
     job,
     (now, before) => {

@@ -12,7 +12,8 @@ export function hitBoxStyle({ left, top, width, height, rotationDeg }: ElementBo
     top: `${top + (height - high) / 2}px`,
     width: `${wide}px`,
     height: `${high}px`,
-    // Turned, the handles would lie below whatever is in front of the element.
+    // `none` instead of 0 degrees, because any rotation creates a stacking context, and the handles would be below
+    // elements in front.
     rotate: rotationDeg === 0 ? 'none' : `${rotationDeg}deg`,
   }
 }

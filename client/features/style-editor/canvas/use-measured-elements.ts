@@ -36,7 +36,7 @@ export function useMeasuredElements({ preview, drawn, composition, selectedId, i
     }
     sizes.value = next
   }
-  // Only its text and its shape come as new nodes; what moves or fades is left alone.
+  // Only watches for new nodes, which appear when a text or a shape changes. Movements and fades don't change the size.
   useMutationObserver(preview, measure, { childList: true, subtree: true })
   useEventListener(document.fonts, 'loadingdone', measure)
   watch(

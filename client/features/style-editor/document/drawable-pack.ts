@@ -3,8 +3,8 @@ import { isBlockingProblem, packProblems, type PackProblemMap } from './pack-che
 import { forgetGonePieces, newPackDocument } from './pack-edits.ts'
 
 /**
- * What the previews show while a draft is broken: the draft, with its last good pieces in place of the broken ones.
- * Nothing when that is not enough.
+ * Keeps the preview working while a draft has errors: replaces the broken parts by their last valid version. Returns
+ * nothing if that isn't enough.
  */
 
 const PASSES = 3

@@ -57,7 +57,7 @@ export function useEditorDocument() {
     { immediate: true },
   )
 
-  /** The previews forget the template before it, even when this one reads the same. */
+  /** Opens a template, and resets the previews even if it is equal to the last one. */
   function begin(pack: StylePack) {
     draft.value = pack
     drawable.value = drawablePack(pack, undefined)
@@ -99,8 +99,8 @@ export function useEditorDocument() {
   }
 
   /**
-   * Another window or a text editor may have written the template since it was read: that stays, too. False while it
-   * cannot be read, as somebody is still writing it.
+   * Merges changes that another window or a text editor has made to the stored template. Returns false if it can't be
+   * read, for example while it is being written.
    */
   async function takeChangesOfOthers(): Promise<boolean> {
     const stored = await readStored(packId.value)
@@ -165,7 +165,10 @@ export function useEditorDocument() {
     savedSource: computed(() => saved.value?.source ?? null),
     load,
     save,
-    /** Takes back a draft that was begun from this text; what the text has become since is joined on saving. */
+    /**
+     * Restores an interrupted draft. `source` is the text from which it was begun; later changes of the stored text are
+     * merged on saving.
+     */
     resume(interrupted: StylePack, source: string | null) {
       if (source) saved.value = { source, pack: loadStylePackYaml(source) }
       draft.value = interrupted

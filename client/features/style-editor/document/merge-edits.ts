@@ -20,7 +20,10 @@ function mergePieces(base: readonly Piece[], mine: readonly Piece[], theirs: rea
   return [...kept, ...theirs.filter((piece) => !within(base, piece) && !within(mine, piece))]
 }
 
-/** Rules have no ids: those at the same place are the same, unless some were taken out. Names only come and go. */
+/**
+ * Merges two lists. Rules have no ids, so those at the same place are taken for the same one, unless some were removed.
+ * Plain names can only be added or removed.
+ */
 function mergeList(base: List, mine: List, theirs: List) {
   const isLonger = base.every(isRecord) && Math.min(mine.length, theirs.length) >= base.length
   const paired = isLonger ? base.length : 0
@@ -33,7 +36,7 @@ function mergeList(base: List, mine: List, theirs: List) {
   ]
 }
 
-/** Two have changed `base`: the answer has the changes of both, and `mine` where they changed the same. */
+/** A three-way merge: returns `base` with the changes of both sides. Where both have changed the same, `mine` wins. */
 export function mergeEdits(base: unknown, mine: unknown, theirs: unknown): unknown {
   if (isSame(mine, base)) return theirs
   if (isSame(theirs, base)) return mine

@@ -20,8 +20,8 @@ import {
 import { makeTrigger, newMomentRule } from './rule-edits.ts'
 
 /**
- * Changes to a template that leave it tidy: ids stay unique, no rule names what is gone or draws nothing, and what
- * always shows stands on one rule for the whole clip and on no other.
+ * Changes to a template that keep it consistent: ids are unique, no rule is empty or names a deleted element, and all
+ * elements that are always visible are in a single rule for the whole clip.
  */
 
 const DEFAULT_ELEMENT_ICON = 'tabler-trophy'
@@ -108,7 +108,10 @@ export function forgetGonePieces(pack: StylePack) {
     if (!known.has(id)) removePiece(pack, id)
 }
 
-/** Takes an id off some of the rules. A rule left empty goes; one that only plays sounds has no length of its own. */
+/**
+ * Removes an id from some of the rules. Rules that become empty are deleted, and those with only sounds left lose their
+ * duration.
+ */
 function detachWhere(pack: StylePack, id: string, isMeant: (trigger: PackTrigger) => boolean) {
   pack.triggers = pack.triggers.filter((trigger) => {
     if (!isMeant(trigger)) return true

@@ -94,7 +94,7 @@ export function usePackPublishing(document: PackEditor['document']) {
     if (source === null || publishing.value) return { ok: false, message: say('blocked.unsaved') }
     publishing.value = true
     try {
-      await synced // else a new version would become a template of its own
+      await synced // otherwise, a new version could be published as a separate template
       return await send({
         source,
         visibility,

@@ -14,7 +14,7 @@ export interface GepTap {
 
 const OWN_EVENTS: ReadonlySet<string> = new Set(['newListener', 'removeListener'])
 
-/** Writes down what the package sends before any listener sees it, where the package can be watched like that. */
+/** Logs what the package sends before any listener sees it, if the package lets its `emit` be replaced. */
 export function tapGepEmit(gep: GameEventPackage, log: GepEventLogWriter): GepTap {
   const original = gep.emit
   const hadOwn = Object.hasOwn(gep, 'emit')
@@ -78,7 +78,7 @@ export function tapGepEmit(gep: GameEventPackage, log: GepEventLogWriter): GepTa
   }
 }
 
-/** The package with every request for features written down. */
+/** The same package, with its requests for features logged. */
 export function loggedGepCalls(gep: FeaturePackage, log: GepEventLogWriter): FeaturePackage {
   async function logged<Result>(name: string, gameId: number, argument: unknown, call: () => Promise<Result>) {
     try {

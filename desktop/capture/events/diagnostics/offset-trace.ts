@@ -14,7 +14,10 @@ export interface ClipWindowRecord {
   markerCount: number
 }
 
-/** Times arrivals, moments and clips against each other. */
+/**
+ * Logs when events arrived, which moments they became and which clips show them, to measure the delay of each game's
+ * events.
+ */
 export interface GepOffsetTrace {
   /** Answers the arrival's number. */
   arrival(channel: Channel, owGameId: string, arrival: Arrival): number

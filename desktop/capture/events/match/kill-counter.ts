@@ -1,11 +1,14 @@
 import { readNumber } from '../payload.ts'
 import { sameName, victimOf, type ClassifiedEvent } from '../vocabulary.ts'
 
-/** A kill's own event and its line in the kill feed come this close together, and so does one that is told twice. */
+/** A kill's own event and its line in the kill feed come within this time, and so does an event that is sent twice. */
 const SAME_KILL_MS = 1_500
 /** Their kill events carry how many kills the player has in the match. */
 const TELLS_TOTAL: ReadonlySet<string> = new Set(['22730'])
-/** Others may send a total or always the same number, which several kills could share later on. */
+/**
+ * Other games may number their kills, or always send the same number: so equal numbers mean the same kill only within
+ * this time.
+ */
 const SAME_NUMBER_MS = 1_000
 /** An enemy who is down is finished by then, or has got up again. */
 const DOWN_MS = 90_000
@@ -18,10 +21,10 @@ interface ToldKill {
   number: number | undefined
 }
 
-/** Games may tell of one enemy in several ways; this tells the first from its repetitions. */
+/** Games may report one kill in several ways. This finds out which report is the first, and which only repeat it. */
 export function createKillCounter(owGameId: string, now: () => number) {
   let recent: readonly ToldKill[] = []
-  /** Each goes with one of the other source. */
+  /** Kills reported by one source only so far. A report of the other source pairs with one of them. */
   let unpaired: readonly ToldKill[] = []
   /** Enemies whom the player has brought down, and nobody finished yet. */
   let down: readonly ToldKill[] = []

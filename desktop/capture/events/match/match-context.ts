@@ -19,7 +19,7 @@ export interface CurrentMatch {
   id?: string
 }
 
-/** What each game tells about the match: map, mode, scores, who stands. Also counts its rounds. */
+/** What each game reports about the match: map, mode, scores, who is alive. Also counts its rounds. */
 export interface MatchContexts {
   info(owGameId: string, category: string, key: string, value: unknown): void
   event(owGameId: string, feature: string, key: string): void
@@ -36,11 +36,11 @@ interface GameContext {
   round: number
   values: Map<Role, string | number | boolean>
   raw: Map<Role, Map<string, unknown>>
-  /** The last value of each info whose change is a boundary. */
+  /** The last value of each info whose change begins a new match or round. */
   watched: Map<string, string>
   startedAt?: number | undefined
   ended?: { at: number; match: CurrentMatch } | undefined
-  /** What is told from now on belongs to the next match, whose id may come late. */
+  /** The match is over. What comes from now on belongs to the next one, even before its id is known. */
   isBetweenMatches: boolean
 }
 
@@ -57,7 +57,7 @@ const rolesOf = (title: CatalogueTitle, category: string, key: string) => {
     .map(([role]) => role)
 }
 
-/** Records and lists, which may come as JSON text, would fill every moment's context with what the game knows. */
+/** Only plain values go into a moment's context. Records and lists, also as JSON text, would make it far too large. */
 const isScalar = (value: unknown): value is string | number | boolean =>
   typeof value === 'number' ||
   typeof value === 'boolean' ||
@@ -178,7 +178,7 @@ export function createMatchContexts(now: () => number): MatchContexts {
     },
     forget(owGameId) {
       const game = games.get(owGameId)
-      // The rounds after a new start are others than those before.
+      // Round numbers go on after a restart, so that no new round has the number of an old one.
       if (game) games.set(owGameId, newContext(game.round + 1))
     },
   }

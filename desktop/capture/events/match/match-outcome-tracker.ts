@@ -48,7 +48,7 @@ interface TrackerListeners {
 
 /** Turns what games tell into moments of play, rounds and won matches. */
 export interface MatchOutcomeTracker {
-  /** False for a game whose events are left alone. */
+  /** False for a game whose events aren't used. */
   gameDetected(owGameId: string): boolean
   gameExit(owGameId: string): void
   info(owGameId: string, category: string, key: string, value: unknown): void

@@ -3,10 +3,10 @@ import { objectOf, readNumber } from '../payload.ts'
 import { jsonText } from '../redaction.ts'
 
 const TOLD_AGAIN_MS = 1_500
-/** Fields that tell one event from the next of its kind: ids, names and counts. */
+/** Fields that distinguish two events of the same kind: ids, names and counts. */
 const TELLS_APART = /^(?:(?:event|kill|goal)?(?:id|count)|victim\w*|(?:player)?name|total\w*|kills|goals)$/
 
-/** A number alone may be the same for every event. */
+/** Whether a value distinguishes events. A bare number doesn't: it may be the same every time. */
 function tellsWhich(value: unknown) {
   const fields = objectOf(value)
   if (fields) return Object.keys(fields).some((name) => TELLS_APART.test(normaliseKey(name)))

@@ -51,7 +51,7 @@ interface GameWins {
   matchStartedAt?: number | undefined
   wonAt?: number | undefined
   announced: boolean
-  /** What is told from now on belongs to the next match, whose id may come late. */
+  /** The match is over. What comes from now on belongs to the next one, even before its id is known. */
   isBetweenMatches: boolean
   unresolvedAt?: number | undefined
   tally?: ScoreTally | undefined
@@ -138,7 +138,7 @@ export function createWinTracker({
     ...ranks?.result(),
   })
 
-  /** Decides a match at its end. */
+  /** Decides at a match's end whether it was won. */
   function resolve(owGameId: string, game: GameWins, boundary: string, told: Outcome): Omit<WinVerdict, 'owGameId'> {
     const { tally, wonAt } = game
     const scoreline = tally && `(${tally.describe()})`

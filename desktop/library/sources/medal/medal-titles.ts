@@ -27,7 +27,7 @@ export function titleInMetadata(metadata: Uint8Array): string | undefined {
 
 const QUERY = 'SELECT video_path AS v, metadata AS m FROM contents WHERE video_path IS NOT NULL'
 
-/** Opening a database, even to read it, leaves files beside it; so a copy is opened, with what is not merged yet. */
+/** Even reading a database creates files beside it, so a copy is opened, together with its log of recent changes. */
 async function readCopy(path: string, tempFolder: string): Promise<MedalTitles> {
   const folder = await mkdtemp(join(tempFolder, 'titles-'))
   try {

@@ -93,7 +93,7 @@ export const isSnapped = findSnapped()
 const openInputDesktop = user32.func('intptr_t OpenInputDesktop(uint32_t flags, bool inherits, uint32_t access)')
 const closeDesktop = user32.func('bool CloseDesktop(intptr_t desktop)')
 const READ_OBJECTS = 1
-/** Windows shows its lock, and its question for more rights, on a desktop that it keeps to itself. */
+/** False while Windows shows its lock screen, or asks for administrator rights. */
 export function canSeeInput(): boolean {
   const desktop = openInputDesktop(0, false, READ_OBJECTS) as number
   if (desktop) closeDesktop(desktop)
@@ -151,6 +151,6 @@ export function cutWindow(window: number, parts: readonly Corners[]) {
   const region = (
     parts.length > 0 ? createRegion(null, data.byteLength, data) : createEmptyRegion(0, 0, 0, 0)
   ) as number
-  // A window keeps the region that it takes.
+  // After a success, the region belongs to the window and must not be deleted.
   if (setWindowRegion(window, region, true) === 0) deleteRegion(region)
 }

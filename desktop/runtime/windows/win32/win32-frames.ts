@@ -109,7 +109,7 @@ function raise(window: number, { alwaysOnTop }: WindowOptions) {
 
 const isPointerDown = () => POINTER_BUTTONS.some((button) => (user32.getKeyState(button) as number) < 0)
 
-/** Does what Windows does by itself when its own title bar or edges are pulled. */
+/** Lets Windows move or resize the window with the pointer, as if its own title bar or edges were dragged. */
 function followPointer(window: number, edges: Edges) {
   if (!isPointerDown()) return // Windows would not let go of the pointer before the next click
   shareInput(window, () => user32.releasePointer())
@@ -144,7 +144,7 @@ function frameOf(windows: DesktopWindows, window: number, options: WindowOptions
     const scale = (user32.getWindowDpi(window) as number) / USUAL_DPI
     const { x, y } = pageCorner(window)
     const given = placeOf(window)
-    // The host has given the whole window the size that is meant for its page.
+    // The host has set the size of the whole window, although it was meant for the page alone.
     const isPageShort = given.width === Math.round(width * scale) && given.height === Math.round(height * scale)
     if (hasOwnEdges) fillGapAbove(window)
     else if (isPageShort && x + y > 0) fillWithPage(window, given)
@@ -158,7 +158,7 @@ function frameOf(windows: DesktopWindows, window: number, options: WindowOptions
     user32.cutWindow(window, parts)
   }
 
-  /** Its page tells of a new size only once it has it. */
+  /** Cuts the window again and again during a drag, because its page reports a new size too late. */
   async function cutWhilePulled() {
     while (isPointerDown()) {
       cut()
@@ -196,7 +196,7 @@ function frameOf(windows: DesktopWindows, window: number, options: WindowOptions
     async list(next) {
       isListed = next
       const hadKeyboard = options.focusable !== false && user32.getForegroundWindow() === window
-      // The taskbar looks at a window only when it comes.
+      // Hidden and shown again, because the taskbar checks a window only when it appears.
       user32.showWindow(window, HIDE)
       changeStyle(window, EXTENDED_STYLE, next ? { remove: TOOL_WINDOW } : { add: TOOL_WINDOW })
       user32.showWindow(window, user32.isMinimized(window) ? SHOW_MINIMIZED : SHOW)

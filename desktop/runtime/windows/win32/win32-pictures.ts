@@ -9,8 +9,8 @@ const FIRST_BUILD_WITHOUT_FRAME = 20_348
 /** How the media tool sees the desktop. A tool that knows the last alone fails at once with the others. */
 export function createPictureWays(listMonitors: () => readonly Monitor[]): readonly PictureWay[] {
   /**
-   * Where a window is on the screen, if nothing covers it there. Without its graphics card a tool finds a game's own window
-   * empty.
+   * Where a window is on the screen, unless something covers it there. The ways that use this record the screen,
+   * because a game's own window appears empty to them.
    */
   async function pictureOnScreen(window: DesktopWindow) {
     const shown = onScreen(window, listMonitors())
@@ -73,7 +73,7 @@ export function createPictureWays(listMonitors: () => readonly Monitor[]): reado
   return [...(hasFrame ? [ofFullScreen] : []), gfxcapture, ddagrab, gdigrab]
 }
 
-/** These sources count the time from their first picture, where a recording needs the time of day. */
+/** These sources start their times at zero. This changes them to wall-clock times. */
 function fromGraphicsCard(source: string, options: Readonly<Record<string, string | number>>) {
   const listed = Object.entries(options).map(([name, value]) => `${name}=${value}`)
   return ['-f', 'lavfi', '-i', `${source}=${listed.join(':')},hwdownload,format=bgra,setpts=time(0)/TB`]

@@ -36,8 +36,8 @@ async function findWindow(x11: X11Connection, name: string) {
 }
 
 /**
- * Over a full-screen game lies only what the window manager does not know. It then has no say in who gets the keyboard
- * either, which stays with the game.
+ * Takes the window away from the window manager. Only such windows can lie over a full-screen game, and they leave the
+ * focus with the game.
  */
 async function liftOverGames(x11: X11Connection, window: number, place: 'top' | 'bottom') {
   x11.setMapped(window, false)
@@ -106,7 +106,8 @@ export function createX11Frames(x11: X11Connection): WindowFrames {
       await soon(() => isManaged(x11, window), arrival)
       // The browser writes these too, just before it shows the window.
       if (frameless) await x11.setProperty(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', NO_DECORATIONS)
-      // A shape is undone for a moment when the browser sizes the window: below the others that is not seen.
+      // When the browser resizes the window, its shape is lost for a moment. So it is raised above others only
+      // afterwards.
       if (liesOverGames(options)) await liftOverGames(x11, window, options.shape ? 'bottom' : 'top')
       else if (options.shape) await addState(x11, window, 'BELOW')
       else if (alwaysOnTop) await addState(x11, window, 'ABOVE')

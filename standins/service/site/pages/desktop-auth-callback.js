@@ -1,6 +1,6 @@
 // Hands the answer of the sign-in to the desktop application, with where the visitor came from.
 
-const HAND_OVER_MS = 600 // the page paints first, or the tab stays blank
+const HAND_OVER_MS = 600 // lets the browser show the page first, or the tab stays blank
 
 const cookie = (name) =>
   document.cookie

@@ -126,7 +126,7 @@ export const useContentDraft = defineStore('profile-content-draft', () => {
     }
   }
 
-  /** Each answer moves what counts as stored, so that the next save sends only what this one left. */
+  /** Updates the stored values after each answer, so that the next save only sends the rest. */
   const stored = (changed: Partial<Profile>) => {
     if (profile.value) profile.value = { ...profile.value, ...changed }
   }
@@ -163,7 +163,7 @@ export const useContentDraft = defineStore('profile-content-draft', () => {
       try {
         await (next ? api.setTag(userId, next) : api.removeTag(userId))
       } catch (error) {
-        // The service also knows words that only look like the house's own.
+        // The service also refuses words that only look like reserved ones.
         if (next && httpStatusOf(error) === 400) errors.value = { ...errors.value, tag: 'reserved' }
         throw error
       }

@@ -27,7 +27,7 @@ export const useThemeDraft = defineStore('profile-theme-draft', () => {
   const theme = shallowRef<ProfileTheme>({})
   /** Waits while the player looks at another tab. */
   const plan = ref<ThemePlan>()
-  /** Goes up with every change, so that an answer that comes late can tell whether it is still wanted. */
+  /** Grows with every change, so that late answers can be ignored. */
   let revision = 0
   const isDirty = computed(() => !themesEqual(theme.value, saved.value))
   const isPlanning = computed(() => {
@@ -43,7 +43,7 @@ export const useThemeDraft = defineStore('profile-theme-draft', () => {
     theme.value = next
   }
 
-  /** Fields that were taken out must be told, or the service keeps them. */
+  /** Removed fields are sent as `null`, or the service would keep them. */
   const withGaps = () => ({
     ...Object.fromEntries(Object.keys(saved.value).map((field) => [field, null])),
     ...theme.value,
@@ -86,7 +86,7 @@ export const useThemeDraft = defineStore('profile-theme-draft', () => {
       saved.value = copyableTheme(await profileThemeApi.update(userId.value, withGaps()))
       if (revision === sent) set(saved.value)
     },
-    /** Lays over the draft what an answer brings, unless the player has gone on meanwhile. */
+    /** Adds the answer to the draft, unless the player has changed something meanwhile. */
     async adopt(coming: Promise<ProfileTheme>) {
       const asked = revision
       const brought = await coming

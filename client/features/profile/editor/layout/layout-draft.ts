@@ -59,7 +59,7 @@ const arrangementOf = (profile: Profile): Arrangement => ({
   gridStyle: gridStyleOf(profile),
 })
 
-/** Whether the box of a linked account shows is a setting of the account, and never stands here. */
+/** Leaves out whether the boxes of linked accounts are shown, because that is stored in the accounts' settings. */
 const boxRecords = (boxes: readonly BoxRow[]): readonly WidgetLayout[] =>
   boxes.map(({ key, size, hidden }, displayOrder) => ({
     widgetKey: key,

@@ -35,7 +35,10 @@ function release(row: LinkRow | undefined) {
   if (row?.image?.kind === 'upload') URL.revokeObjectURL(row.image.url)
 }
 
-/** Rows that were left alone take their newer form, or go with it; where they stand is the owner's choice. */
+/**
+ * Updates the rows that the owner hasn't changed, and removes those that were deleted elsewhere. Keeps the owner's
+ * order.
+ */
 function followRows<Row extends HeaderRow | LinkRow>(
   working: readonly Row[],
   saved: readonly Row[],
@@ -154,8 +157,8 @@ export const useLinksDraft = defineStore('profile-links-draft', () => {
       })
     },
     /**
-     * While there are links or headers still to be made, unknown ones are left out, as they may be these: a save that is
-     * repeated makes them once more, and gets them.
+     * While new links or headers are still being created, unknown ones in the record are ignored: they may be the same
+     * ones. A repeated save gets them from the service.
      */
     follow(profile: Profile) {
       if (!profile.links) return

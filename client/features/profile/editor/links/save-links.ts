@@ -12,7 +12,10 @@ import {
   toLinkRow,
 } from './link-rows.ts'
 
-/** The rows as their owner left them, and as the service has them. Both follow each answer, so that a save can go on. */
+/**
+ * The rows in the editor, and those on the service. Both are updated after each answer, so that a failed save can be
+ * continued.
+ */
 export interface LinkLists {
   working: LinkRows
   saved: LinkRows
@@ -27,7 +30,7 @@ const replaceHeader = (rows: LinkRows, id: string, header: HeaderRow): LinkRows 
 
 type OnRenamed = (oldId: string, id: string) => void
 
-/** The service's own form of a link takes the place of the row, which keeps what is still to be sent. */
+/** Replaces a row by the service's answer, but keeps its changes that aren't sent yet. */
 function takeAnswer(lists: LinkLists, old: LinkRow, answer: ProfileLink, onRenamed: OnRenamed) {
   const row = toLinkRow(answer)
   const kept = lists.saved.links.find(({ id }) => id === old.id)
@@ -89,7 +92,7 @@ async function saveRows(userId: string, lists: LinkLists, onRenamed: OnRenamed) 
     const body = toLinkBody(row)
     const isStored = (link: ProfileLink) => JSON.stringify(toLinkBody(toLinkRow(link))) === JSON.stringify(body)
     let answer = known ? await linksApi.updateLink(userId, id, body) : await linksApi.addLink(userId, body, id)
-    // An earlier try may have made it though its answer was lost; the owner has gone on since.
+    // An earlier attempt may have created the link, and its answer was lost. The owner may have changed it since.
     if (!known && !isStored(answer)) answer = await linksApi.updateLink(userId, answer.linkId, body)
     takeAnswer(lists, row, answer, onRenamed)
   }
@@ -134,7 +137,7 @@ async function saveFeatured(userId: string, lists: LinkLists) {
   lists.saved = { ...lists.saved, links: lists.saved.links.map((link) => ({ ...link, featured: link.id === wanted })) }
 }
 
-/** Brings the service's list to where the owner's is, one request after the other, and only with what differs. */
+/** Changes the service's list into the owner's, with one request after another, and only for what differs. */
 export async function saveLinks(userId: string, lists: LinkLists, onRenamed: OnRenamed) {
   await removeLinks(userId, lists)
   await removeHeaders(userId, lists)

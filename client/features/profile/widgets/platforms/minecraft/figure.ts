@@ -45,7 +45,7 @@ export function createFigure(canvas: HTMLCanvasElement, width: number, height: n
     play: (isSeen: boolean) => (viewer.renderPaused = !isSeen),
     resize: (nextWidth: number, nextHeight: number) => viewer.setSize(nextWidth, nextHeight),
     dispose() {
-      // The viewer looks for a part of this pass that has another name by now.
+      // The package expects an old name for this property of the pass.
       Object.assign(viewer.fxaaPass, { fsQuad: viewer.fxaaPass })
       viewer.dispose()
       viewer.renderer.forceContextLoss() // a page may hold only so many
