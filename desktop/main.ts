@@ -74,6 +74,7 @@ const settings = createSettingsStore({
 })
 /** The page tells its language with that of the captions. Until it has, the system's counts. */
 const texts = () => systemTextsIn(settings.read().captionsLanguage ?? app.locale)
+dialogs.speak(texts)
 const tokens = createTokenStore({
   folder: app.folders.userData,
   secrets,
@@ -84,7 +85,7 @@ const mainWindow = createMainWindow({
   windows,
   isQuitting,
   listeners: {
-    // To whoever started this process and waits for its first screen.
+    // `scripts/start.mjs` waits for the first screen.
     pageLoaded: () => process.send?.('page-loaded'),
     pageLeft() {
       links.pageLeft()
@@ -163,7 +164,7 @@ const capturePart: CapturePart = createCapturePart(host, libraryPart, cameraPart
   onClipRecorded: () => updatesPart.achievements.recordClip(),
   async onClipSaved(clip) {
     void checkFirstClip(clip.finalPath)
-    await cameraPart.burnAfterCapture(clip) // before, because captions stay with the file that they were heard in
+    await cameraPart.burnAfterCapture(clip) // first, because it replaces the file, and captions belong to the file that they were heard in
     await captionsPart.transcribeCapture(clip)
   },
   onGameExit: () => updatesPart.reevaluate(),
@@ -242,7 +243,7 @@ pages.serve(CLIENT_CONFIGURATION_PATH, () => Response.json(configuration))
 const ownLink = findLink(app.startArguments)
 if (ownLink) links.deliver(ownLink)
 windows.decideClose(MAIN_WINDOW, backgroundRun.decideClose)
-// Whoever reads the log may go: that must neither end the program nor be logged for ever.
+// When the terminal closes, each print fails. That must neither end the program nor be logged, which would print again.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 // A failure that nobody waited for must not end a running recording.
 process.on('unhandledRejection', (error) => console.warn('[host] unexpected failure', error))
@@ -272,13 +273,13 @@ instance.onSecondStart((startArguments) => {
   void mainWindow.bringForward()
 })
 
-void libraryPart.start().then(cameraPart.finishLastRun) // the clip key does not wait for what the clips folder holds
+void libraryPart.start().then(cameraPart.finishLastRun) // not awaited: the clip key must work before a large folder has been read
 cameraPart.start()
 await capturePart.start()
 voicePart.start()
 await updatesPart.start()
 await streamsPart.start()
-capturePart.platform.load() // everybody who waits for the packages listens by now
+capturePart.platform.load() // last, as all listeners for the packages must be there
 // What has started goes on, whatever breaks in one place: a game may be running, and its last half minute with it.
 process.off('uncaughtException', endStart)
 process.on('uncaughtException', (error) => console.error('[host] unexpected failure', error))

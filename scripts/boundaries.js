@@ -5,13 +5,13 @@ const root = resolve(import.meta.dirname, '..')
 
 const beforeWidgets = ['shared/', 'client/assets/', 'client/i18n/', 'client/core/']
 
-/** What each room may import besides itself, and with `!` what it may not. The longest matching prefix counts. */
+/** What each folder may import besides itself; with `!`, what it may not. The longest matching prefix counts. */
 const rooms = {
   'shared/': ['package.json'],
   'desktop/files/': ['shared/'],
   'desktop/processes/': ['shared/'],
   'desktop/service/': ['shared/', 'desktop/files/'],
-  'desktop/runtime/': ['shared/', 'desktop/files/', 'desktop/processes/'],
+  'desktop/runtime/': ['shared/', 'desktop/files/', 'desktop/processes/', 'desktop/texts/'],
   'desktop/media/': ['shared/', 'desktop/files/', 'desktop/processes/'],
   'desktop/platform/': ['shared/', 'desktop/files/', 'desktop/processes/', 'desktop/media/', 'desktop/runtime/'],
   'desktop/texts/': ['client/i18n/'],
@@ -36,7 +36,7 @@ const rooms = {
   'client/shell/': [...beforeWidgets, 'client/widgets/', 'client/domain/', 'client/public/'],
   'client/features/': [...beforeWidgets, 'client/widgets/', 'client/domain/', 'client/shell/'],
   'client/': ['shared/', 'client/'],
-  // Virus scanners hold its files, too.
+  // Virus scanners lock the service's files, too, so it writes them with the program's tools for that.
   'standins/': ['shared/', 'desktop/files/'],
   'standins/service/texts/': ['client/i18n/'],
   // Films are too large for the service when they are for the program.
@@ -101,13 +101,13 @@ function topicProblem(from, to) {
   return topics.indexOf(other) > topics.indexOf(own) ? `${own} comes before ${other} and may not use it` : undefined
 }
 
-/** The route table and the root view name every screen, so they alone outside the features may import from them. */
+/** Only these two may import from all features, because they name every screen. */
 const readsFeatures = new Set(['client/routes.ts', 'client/App.vue'])
 
 const prefixes = Object.keys(rooms).toSorted((a, b) => b.length - a.length)
 const roomOf = (path) => {
   const prefix = prefixes.find((each) => path.startsWith(each))
-  // A host service is its own room: desktop/library/ may not reach into desktop/capture/.
+  // Each service of the host counts by itself: desktop/library/ may not import from desktop/capture/.
   return prefix === 'desktop/' ? path.split('/').slice(0, 2).join('/') + '/' : prefix
 }
 const featureOf = (path) => /^client\/features\/([^/]+)\/(.*)$/.exec(path)
@@ -119,7 +119,7 @@ function problem(from, to) {
   if (target) {
     if (target[1] === own?.[1]) return undefined
     if (!own && !readsFeatures.has(from)) return `only features, the route table and the root view may import features`
-    // A feature's routes load its pages lazily; a page behind index.ts would land in the first chunk.
+    // Features load their pages lazily, through routes.ts. Exported by index.ts, a page would be loaded at the start.
     if (target[2] === 'index.ts' || (from === 'client/routes.ts' && target[2] === 'routes.ts')) return undefined
     return `import features/${target[1]}/index.ts, not its insides`
   }

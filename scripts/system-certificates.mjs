@@ -1,10 +1,11 @@
 const TRUST_SYSTEM = '--use-system-ca'
 
 /**
- * The environment of a Node that trusts whom the system trusts: companies and virus scanners that look into encrypted
- * traffic are known to the system alone. Nodes before 22.15 cannot be told.
+ * An environment in which Node trusts the system's certificates. Companies and virus scanners that inspect encrypted
+ * traffic add theirs only there. Node before 22.15 has no such setting.
  */
-export function trustingSystem(env = process.env) {
+export function trustingSystem() {
+  const { env } = process
   if (!process.allowedNodeEnvironmentFlags.has(TRUST_SYSTEM)) return env
   return { ...env, NODE_OPTIONS: [env.NODE_OPTIONS, TRUST_SYSTEM].filter(Boolean).join(' ') }
 }

@@ -14,20 +14,22 @@ beforeAll(async () => {
 })
 afterAll(() => kestova?.stop())
 
-/** A player who shows accounts, a game with its makers, and a tournament in which some have lost. */
+/**
+ * Pages with much to check: a player who shows accounts, a game with its makers, a tournament with players who are out.
+ */
 const PAGES = {
   'explore?tab=players': 'main li [role=img]',
   'games/external/game-1': 'main dt',
   'activities/4b657374-6f76-4001-8000-000000000003/bracket': 'main article',
 }
 
-/** Each fault with the elements that have it. */
+/** The faults on the page, each with the elements that have it. */
 async function findFaults() {
   const { violations } = await kestova.page.evaluate<AxeResults>(`${axe.source}; axe.run()`)
   return violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])
 }
 
-test.each([1280, 390])('pages can be used with a screen reader, %i pixels wide', async (width) => {
+test.each([1280, 390])('pages work with a screen reader, %i pixels wide', async (width) => {
   const { page } = kestova
   await page.setViewportSize({ width, height: 800 })
   await page.goto('http://kestova.localhost/notifications')

@@ -6,7 +6,7 @@ let kestova: Kestova
 beforeAll(async () => (kestova = await startKestova()))
 afterAll(() => kestova?.stop())
 
-test('a new account makes its profile before anything else, whatever breaks off on the way, and confirms its email', async () => {
+test('a new player must create a profile first, even after interruptions, and then confirms the email', async () => {
   const { serviceUrl } = kestova
   const mailbox = async () => (await fetch(`${serviceUrl}/mailbox`)).text()
   await kestova.page.goto('http://kestova.localhost/playlists/create')

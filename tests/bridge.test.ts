@@ -8,7 +8,7 @@ beforeAll(async () => {
 })
 afterAll(() => kestova?.stop())
 
-/** These end the page, or wait for the player. */
+/** These would close the page, or wait for the player. */
 const NOT_ASKED = [
   'openExternalAuth',
   'windowControls.minimize',
@@ -22,7 +22,7 @@ const NOT_ASKED = [
   'settings.chooseFacecamBorder',
 ]
 
-/** Asks every member without an argument, as a page with a fault would. */
+/** Calls every operation of the bridge without arguments, as a faulty page would. */
 const askAll = (notAsked: string[]) =>
   kestova.page.evaluate(async (skipped) => {
     const members = Object.entries(electronAPI).flatMap(([name, value]) =>
@@ -38,7 +38,7 @@ const askAll = (notAsked: string[]) =>
     return answers
   }, notAsked)
 
-test('every member answers a guest on a fresh machine, whatever it is given', async () => {
+test('every operation of the bridge answers a guest on a fresh machine, even without arguments', async () => {
   const answers = await askAll(NOT_ASKED)
   expect(Object.keys(answers).filter((name) => answers[name] === 'refused')).toEqual([
     'tokenExchange',

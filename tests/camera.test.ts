@@ -36,20 +36,20 @@ beforeEach(async () => {
   game = desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
   const size = ['windowsize', '--sync', String(SCREEN.width), String(SCREEN.height), 'windowmove', '0', '0']
   const fillScreen = ['search', '--sync', '--name', 'Kestova Sample Game', ...size]
-  await eventually(() => spawnSync('xdotool', fillScreen).status === 0) // the window manager may just be framing it
+  await eventually(() => spawnSync('xdotool', fillScreen).status === 0) // it may not have its frame yet
 })
 
 const eventually = <T>(find: () => T | Promise<T>) => vi.waitUntil(find, { timeout: 150_000, interval: 200 })
 
-/** What the camera has recorded lately. */
+/** The files that the camera has recorded. */
 const footage = () => {
   const folder = join(kestova.userData, 'kestova-facecam')
   return existsSync(folder) ? readdirSync(folder) : []
 }
 
 /**
- * Where a clip's picture differs from the one that it had before the camera was drawn into it, on a screen of half the
- * size: a busy machine records no more lines.
+ * Where a clip's picture differs from the original without the camera, at half the size: a busy machine can't record
+ * more.
  */
 function cameraIn({ filePath }: LibraryClip) {
   const before = join(dirname(filePath), '.originals', basename(filePath))
@@ -64,8 +64,8 @@ function cameraIn({ filePath }: LibraryClip) {
 
 const about = (pixels: number) => expect.closeTo(pixels, -1) as number
 
-test('a clip shows the camera that was recorded beside the game, once however often it is drawn', async () => {
-  // On a busy machine the recorder is seconds behind the camera, and the clip ends before the key was pressed.
+test('a clip shows the camera recorded with the game, only once even if it is drawn again', async () => {
+  // On a busy machine the recorder is seconds behind the camera, so that the clip ends before the key was pressed.
   await eventually(() => footage().length > 2)
   execFileSync('xdotool', ['key', '--delay', '80', 'F7'])
   const clip = (await eventually(async () => {
@@ -78,7 +78,7 @@ test('a clip shows the camera that was recorded beside the game, once however of
   expect([again.ok, cameraIn(clip)]).toEqual([true, place])
 })
 
-test('the camera ends with the game, and the program leaves nothing behind that it recorded', async () => {
+test('the camera stops with the game, and its recordings are deleted', async () => {
   await eventually(() => footage().length > 0)
   game?.kill()
   await eventually(async () => (await kestova.view()).windows.every(({ name }) => name !== 'facecam'))
@@ -87,12 +87,12 @@ test('the camera ends with the game, and the program leaves nothing behind that 
   expect(footage()).toEqual([])
 })
 
-test('a camera that is unplugged leaves all that it saw until then', async () => {
+test('a camera that is unplugged leaves everything that it recorded until then', async () => {
   await eventually(() => footage().length > 0)
   await sleep(2_000) // into the next piece
   const unpluggedAt = Date.now()
   const browser = await kestova.page.context().browser()?.newBrowserCDPSession()
-  await browser?.send('Browser.resetPermissions') // the page loses its camera as if somebody had pulled it out
+  await browser?.send('Browser.resetPermissions') // the page loses the camera, as if it had been unplugged
   await eventually(async () => (await kestova.view()).windows.every(({ name }) => name !== 'facecam'))
   const ends = footage().map((name) => name.match(/\d+/g)?.reduce((start, length) => start + Number(length), 0) ?? 0)
   expect(Math.max(...ends)).toBeGreaterThan(unpluggedAt - 500)

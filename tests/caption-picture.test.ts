@@ -6,7 +6,10 @@ import { passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 import { layClips } from './lay-clips.ts'
 
-/** Each breaks at another place, or gets another size, where letters are measured or chosen in another way. */
+/**
+ * Texts of different lengths and alphabets, for which page and program might measure, wrap or choose letters
+ * differently.
+ */
 const TEXTS = [
   'Nice shot, gg',
   'He held the half-wall, so I went one-versus-four with an AK-47 and/or a knife!',
@@ -20,10 +23,10 @@ const TEXTS = [
   'Clutch 😂🔥 I am never going to forget this one 👍🏽 well played everybody ❤️',
 ]
 const PATIENCE_MS = 180_000
-/** How much of a caption may look different: page and clip round the edges of small letters each in their way. */
+/** How much of a caption may look different, as page and program draw the edges of small letters differently. */
 const EDGES = 0.25
 const COLOR_SLACK = 10
-/** The clip behind the captions. */
+/** The brightness of the clip behind the captions. */
 const GRAY = 128
 
 let kestova: Kestova
@@ -39,7 +42,9 @@ beforeAll(async () => {
 })
 afterAll(() => kestova?.stop())
 
-/** Stores a caption a second, draws them into a copy of the clip and answers the clip's id with the copy's file. */
+/**
+ * Stores one caption for each second and draws them into a copy of the clip. Returns the clip's id and the copy's file.
+ */
 const burn = (name: string, style: CaptionStyle, texts: readonly string[]) =>
   kestova.page.evaluate(
     async ({ file, cues, captionStyle }) => {
@@ -54,7 +59,7 @@ const burn = (name: string, style: CaptionStyle, texts: readonly string[]) =>
     { file: name, cues: texts.map((text, sec) => ({ startSec: sec, endSec: sec + 1, text })), captionStyle: style },
   )
 
-/** The pictures of the studio in the middle of each second, without what is laid over them for the player's hand. */
+/** The studio's picture in the middle of each second, without its handles and frames. */
 async function* studioPictures(clipId: string, count: number) {
   const { page } = kestova
   await page.goto(`http://kestova.localhost/captures/${clipId}/captions`)
@@ -80,7 +85,7 @@ interface Picture {
   pixels: Buffer
 }
 
-/** Reads a picture, or the frame of a video, in the size of another. */
+/** Reads a picture, or a frame of a video, at the given size. */
 function read(args: string[], size?: { width: number; height: number }, input?: Buffer): Picture {
   const scale = size ? ['-vf', `scale=${size.width}:${size.height}:flags=area:in_color_matrix=bt709`] : []
   const options = ['-v', 'error', ...args, ...scale, '-frames:v', '1', '-c:v', 'ppm', '-f', 'image2pipe', '-']
@@ -89,7 +94,7 @@ function read(args: string[], size?: { width: number; height: number }, input?: 
   return { width: Number(width), height: Number(height), pixels: picture.subarray(header.length) }
 }
 
-/** The share of what either picture shows that looks different in the other, and how far their mean colours are apart. */
+/** Which share of the captions' pixels differs between the pictures, and how far their average colours are apart. */
 function compare(seen: Buffer, drawn: Buffer) {
   const sums = [0, 0, 0]
   let [shown, different] = [0, 0]
@@ -113,7 +118,7 @@ test.each<[string, string, CaptionStyle, readonly string[]]>([
   ['a highlighted word', 'wide.mp4', { preset: 'bold-pop', karaoke: true }, usual],
   ['a tall clip', 'tall.mp4', { preset: 'bold-pop' }, usual],
 ])(
-  'the studio shows what is drawn into the clip: %s',
+  'the studio shows the caption as it is drawn into the clip: %s',
   async (_, file, style, texts) => {
     const { clipId, output } = await burn(file, style, texts)
     let sec = 0.5

@@ -25,7 +25,7 @@ const stored = () =>
     }
   })
 
-/** Drags what is there sideways, in pixels. */
+/** Drags an element sideways, in pixels. */
 async function drag(element: ReturnType<typeof chip>, byPx: number) {
   const { x = 0, y = 0, width = 0, height = 0 } = (await element.boundingBox()) ?? {}
   const [fromX, atY] = [x + width / 2, y + height / 2]
@@ -35,14 +35,14 @@ async function drag(element: ReturnType<typeof chip>, byPx: number) {
   await kestova.page.mouse.up()
 }
 
-test('captions are written where the clip stands, keep their distance, and are there after a reload and a restart', async () => {
+test('a caption is added at the playhead, cannot overlap another, and is kept after a restart', async () => {
   const { page } = kestova
   await page.goto('http://kestova.localhost/content?tab=clips')
   await page.getByTestId('media-card').first().click()
   await button('Add captions').click()
 
   await page.getByRole('heading', { name: 'Caption studio' }).waitFor()
-  await page.locator('.media-lightbox').waitFor({ state: 'detached' }) // it glides into the studio
+  await page.locator('.media-lightbox').waitFor({ state: 'detached' }) // the clip first moves into the studio
 
   const seek = page.getByRole('slider', { name: 'Seek' }).first()
   await expect.poll(() => seek.getAttribute('aria-valuemax')).toBe(String(CLIP_SEC))

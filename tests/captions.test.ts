@@ -10,7 +10,7 @@ const TOOL_MS = 15 * 60_000
 
 let kestova: Kestova
 beforeAll(async () => {
-  // The program of a fresh home would first make itself one.
+  // Uses the speech tool of this machine. In a fresh home, the program would first build its own.
   const environment: Record<string, string> = { KESTOVA_WHISPER_PATH: await createSpeechTool().ensureWhisperTool() }
   kestova = await startKestova({
     environment,
@@ -22,7 +22,7 @@ beforeAll(async () => {
 }, TOOL_MS)
 afterAll(() => kestova?.stop())
 
-test('what is said in a clip is written down, and there again after a restart', async () => {
+test('speech in a clip is written down, and is still there after a restart', async () => {
   const heard = await kestova.page.evaluate(async () => {
     const [{ id: clipId } = { id: '' }] = await electronAPI.media.getClips()
     await electronAPI.captions.prepareCaptions(clipId)
@@ -49,7 +49,7 @@ test('what is said in a clip is written down, and there again after a restart', 
   expect(texts).toEqual(LINES.map(({ words }) => words.join('').trim()))
 })
 
-test('a font goes to the service and comes back to the page whole', async () => {
+test('a font is sent to the service and comes back to the page unchanged', async () => {
   await signIn(kestova)
   const { added, fonts, faces } = await kestova.page.evaluate(async () => {
     const { captions } = electronAPI

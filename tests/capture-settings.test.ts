@@ -44,7 +44,7 @@ async function chooseQuality(captureHeight: number) {
   return sheet
 }
 
-test('a longer clip and a finer picture are there after a restart', async () => {
+test('a longer clip and a finer picture are kept after a restart', async () => {
   const sheet = await chooseQuality(1080)
   await sheet.getByRole('radio', { name: '2m' }).click()
   await expect.poll(stored).toMatchObject({ clipLengthSeconds: 120 })
@@ -55,7 +55,7 @@ test('a longer clip and a finer picture are there after a restart', async () => 
   await again.getByRole('button', { name: 'Clip quality: 1080p' }).waitFor()
 })
 
-test('without clipping nothing about clips can be changed but their review, and clipping brings all back', async () => {
+test('without clipping, only the session review can be changed; clipping brings back all settings', async () => {
   const sheet = await chooseQuality(480)
   const settings = stored()
   const usable = async () => {
@@ -73,7 +73,7 @@ test('without clipping nothing about clips can be changed but their review, and 
   expect(stored()).toEqual({ ...settings, clippingEnabled: true })
 })
 
-test('another clip key is heard, judged and stored, and saves a clip as the settings want it', async () => {
+test('a new clip key is checked and stored, and saves a clip of the chosen quality', async () => {
   await chooseQuality(480)
   desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
   const sheet = await openSettings('Hotkeys')

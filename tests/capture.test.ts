@@ -10,7 +10,7 @@ import { type Kestova, startKestova } from './kestova.ts'
 
 const GAME = 'Kestova Sample Game'
 const SPOKEN_HZ = 3_000
-/** Longer than the reminder takes to come. */
+/** Longer than the reminder takes to appear. */
 const REMINDER_MS = 5_000
 vi.setConfig({ testTimeout: 120_000 })
 
@@ -61,7 +61,7 @@ async function endGame() {
   await expect.poll(armedGame, { timeout: 30_000 }).toBeNull()
 }
 
-/** The clips of one title in the library, once there are any. The match goes on meanwhile, and so do its clips. */
+/** The clips with this title, once there are any. The game goes on, so more may follow. */
 const clips = (wanted: string) =>
   eventually(async () => {
     const all = await kestova.page.evaluate(() => electronAPI.media.getClips())
@@ -77,16 +77,16 @@ function showsKill({ filePath }: LibraryClip, kill: number, atSec: number) {
   return red > 128
 }
 
-test('a game in front arms the buffer, the clip key saves once what has just happened, and three quick kills save themselves', async () => {
+test('a game in front is recorded, the clip key saves one clip, and three quick kills save another', async () => {
   startGame()
   await eventually(async () => (await armedGame())?.name === GAME)
   await eventually(() => kestova.log.filter((line) => line.endsWith('moment recorded: kill')).length === 3)
   execFileSync('xdotool', ['key', '--delay', '80', 'F7', 'F7'])
 
-  // What has happened in it is told a moment after the clip is there.
+  // The game's events are added to the clip a moment after it appears.
   const clip = (await eventually(async () => (await clips('Untitled')).find(({ markers }) => markers))) as LibraryClip
   expect(clip.game).toBe(GAME)
-  // Counted from the last of three: a busy machine may begin to record after the first.
+  // Counted back from the third kill, because a busy machine may only begin to record after the first.
   const secondKill =
     (clip.markers ?? [])
       .filter(({ category }) => category === 'kill')
@@ -105,7 +105,7 @@ test('a game in front arms the buffer, the clip key saves once what has just hap
   await endGame()
 })
 
-test('nothing is recorded once a game has ended, and no reminder lies over the next one once the settings turn it off', async () => {
+test('nothing is recorded after a game, and the reminder stays away once it is turned off', async () => {
   const hasBanner = async () => (await kestova.view()).windows.some(({ name }) => name.includes('banner'))
   async function isReminded() {
     startGame()

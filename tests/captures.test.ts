@@ -53,7 +53,7 @@ afterAll(() => kestova?.stop())
 
 const card = (text = '') => kestova.page.getByTestId('media-card').filter({ hasText: text })
 
-test('clips are counted by game, found by their file’s name, and come back', async () => {
+test('clips are counted for each game, found by their file’s name, and listed again after a reload', async () => {
   const { page } = kestova
   await page.getByRole('button', { name: /^Jump to game/ }).click()
   const games = await page.getByRole('dialog', { name: 'Jump to game' }).getByRole('option').allInnerTexts()
@@ -75,7 +75,7 @@ test('clips are counted by game, found by their file’s name, and come back', a
   await expect.poll(() => card().count()).toBe(5)
 })
 
-test('a clip that is saved while the page is open appears under Today, can be muted, and goes with its file', async () => {
+test('a clip saved while the page is open appears under Today, can be muted and deleted', async () => {
   const { page, clipsFolder } = kestova
   await page.getByRole('button', { name: /^Sort/ }).click()
   await page.getByRole('menuitem', { name: 'By date' }).click()
@@ -93,7 +93,7 @@ test('a clip that is saved while the page is open appears under Today, can be mu
   await today.waitFor({ state: 'detached' })
 })
 
-test('a clip is sent while its post is written, published with one request, and first in the feed', async () => {
+test('a clip uploads while its post is written, needs one request to publish, and is first in the feed', async () => {
   const { page, serviceUrl } = kestova
   const changes = async () => {
     const all = (await (await fetch(`${serviceUrl}/__test/requests`)).json()) as { route: string }[]

@@ -23,7 +23,7 @@ afterEach(() => {
   rmSync(home, { recursive: true, force: true, maxRetries: 5 })
 })
 
-/** All that the command has started, however far down, with what it was started as. */
+/** All processes that the command has started, directly or not, with their command lines. */
 function running(): Map<number, string> {
   const found = new Map<number, string>()
   for (const pid of readdirSync('/proc').map(Number).filter(Boolean)) {
@@ -32,7 +32,7 @@ function running(): Map<number, string> {
       const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8').replaceAll('\0', ' ')
       if (isOurs && command !== '') found.set(pid, command)
     } catch {
-      // It has ended in this very moment.
+      // The process has just ended.
     }
   }
   return found
@@ -55,7 +55,7 @@ function run(environment: Record<string, string>) {
   return command
 }
 
-/** Types the command and waits for the line that says where Kestova is. */
+/** Runs the command and waits for the line that says where Kestova is. */
 async function start(environment: Record<string, string> = {}) {
   const command = run(environment)
   for await (const line of createInterface({ input: command.stdout })) {
@@ -71,7 +71,7 @@ test.skipIf(process.platform !== 'linux').each([
   ['Ctrl+C', (command: ChildProcess) => command.kill('SIGINT')],
   ['the sudden end of the command', (command: ChildProcess) => command.kill('SIGKILL')],
   ['the sudden end of the host', () => process.kill(hostOf(), 'SIGKILL')],
-])('%s leaves nothing behind', async (_how, end) => {
+])('%s ends all programs', async (_how, end) => {
   const { command, line } = await start()
   expect(line).toMatch(/^Kestova is ready after \d+\.\d s\./)
   const gone = once(command, 'exit')
@@ -80,7 +80,7 @@ test.skipIf(process.platform !== 'linux').each([
   await vi.waitFor(() => expect([...running().values()]).toEqual([]), 15_000)
 })
 
-test.skipIf(process.platform !== 'linux')('the whole of Kestova starts at the next login, and for a link', async () => {
+test.skipIf(process.platform !== 'linux')('Kestova starts at the next login, and when a link is opened', async () => {
   const { command } = await start()
   const entries = ['.config/autostart', '.local/share/applications'].map((folder) =>
     readFileSync(join(home, folder, 'kestova.desktop'), 'utf8'),
@@ -94,7 +94,7 @@ test.skipIf(process.platform !== 'linux')('the whole of Kestova starts at the ne
 })
 
 test.skipIf(process.platform !== 'linux')(
-  'a browser that never answers does not keep the command from ending',
+  'the command ends even if the browser never answers',
   async () => {
     const browser = join(home, 'browser')
     writeFileSync(browser, '#!/bin/sh\nexec sleep 60\n', { mode: 0o755 })
@@ -106,19 +106,19 @@ test.skipIf(process.platform !== 'linux')(
   },
 )
 
-test.skipIf(process.platform !== 'linux')('Kestova starts and ends as always when nobody reads its log', async () => {
+test.skipIf(process.platform !== 'linux')('Kestova starts and ends as usual when nobody reads its output', async () => {
   const command = run({})
   for await (const line of createInterface({ input: command.stdout })) if (line.startsWith('[runtime]')) break
   command.stdout.destroy()
   command.stderr.destroy()
-  // The host says several things until it reads the keyboard, and some after that.
+  // The host prints several lines before it starts to read the keyboard, and some after that.
   await vi.waitFor(() => expect([...running().values()].join()).toContain('key-hook-process'), 30_000)
   expect(hostOf()).toBeGreaterThan(0)
   command.kill('SIGINT')
   expect(await once(command, 'exit')).toEqual([0, null])
 })
 
-test.skipIf(process.platform !== 'linux')('without a display the client is there for any browser', async () => {
+test.skipIf(process.platform !== 'linux')('without a display, Kestova can be used in any browser', async () => {
   const { command, line, address } = await start({ DISPLAY: '', WAYLAND_DISPLAY: '' })
   expect(line).toContain('no display')
   expect(await (await fetch(address)).text()).toContain('<script type="module"')
@@ -127,7 +127,7 @@ test.skipIf(process.platform !== 'linux')('without a display the client is there
 })
 
 test.skipIf(process.platform !== 'linux')(
-  'a second start takes the first one’s service, and no other program for it',
+  'a second start uses the first one’s service, but never another program on its port',
   async () => {
     const other = createServer((_, response) => response.end('"yes"')).listen(0, '127.0.0.1')
     await once(other, 'listening')

@@ -13,7 +13,7 @@ afterAll(() => kestova?.stop())
 
 const isList = (request: Request) => request.url().includes('/browse/')
 
-test('an address holds a whole view, and another tab keeps only what fits it', async () => {
+test('the address keeps tab, filters and search, and another tab takes over only those that it has, too', async () => {
   const { page } = kestova
   await page.goto('http://kestova.localhost/explore?tab=reviews&sort=LOWEST_RATED&games=game-1,game-4,,game-1')
   await page.getByRole('button', { name: 'Filter by game, 2 picked' }).waitFor()
@@ -25,7 +25,7 @@ test('an address holds a whole view, and another tab keeps only what fits it', a
   await expect.poll(() => new URL(page.url()).search).toBe('?tab=players')
 })
 
-test('a post far down closes to where it was opened, which brings the same tiles to the same place, and asks for none of them again', async () => {
+test('closing a post far down returns to the same place, without loading any tiles again', async () => {
   const { page } = kestova
   let asked = 0
   const underWay = new Set<Request>()
@@ -47,7 +47,7 @@ test('a post far down closes to where it was opened, which brings the same tiles
       return tiles.count()
     })
     .toBeGreaterThan(60)
-  // Far from the end nothing more is loaded once the last page is there.
+  // Far from the end of the list, nothing more is loaded once the last page has arrived.
   await tiles.nth(30).scrollIntoViewIfNeeded()
   await expect.poll(() => underWay.size).toBe(0)
   const [before, top] = [await addresses(), await page.evaluate(() => scrollY)]
@@ -61,7 +61,7 @@ test('a post far down closes to where it was opened, which brings the same tiles
   await expect.poll(() => page.evaluate(() => scrollY)).toBe(top)
   expect([await addresses(), asked]).toEqual([before, askedBefore])
 
-  // Who follows a link from outside has come from nowhere, and stays with the author.
+  // After a link from outside there is no page to return to, so closing the post leads to its author.
   await page.goto(`http://kestova.localhost${before[30]}`)
   await viewer.waitFor()
   await page.keyboard.press('Escape')

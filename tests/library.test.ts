@@ -27,7 +27,7 @@ async function soundsInCloud(cloudClipId: string) {
   return probe && audioStreams(probe).length
 }
 
-test('a clip dropped into the folder appears, plays, is trimmed, put back and sent without its muted sound', async () => {
+test('a clip copied into the folder appears, plays, can be trimmed and restored, and is sent muted', async () => {
   await signIn(kestova)
   const { page } = kestova
   const heard = page.evaluate(() => new Promise<void>((done) => electronAPI.media.onLibraryChanged(() => done())))

@@ -10,7 +10,7 @@ beforeAll(async () => {
 })
 afterAll(() => kestova?.stop())
 
-test('a new playlist has its games in the order that the keys gave them, and is one, whatever got lost', async () => {
+test('a playlist keeps the order set with the keys, and is created only once, even if answers get lost', async () => {
   const { page, serviceUrl } = kestova
   await page.goto('http://kestova.localhost/feed')
   await page.goto('http://kestova.localhost/playlists/create')
@@ -34,7 +34,7 @@ test('a new playlist has its games in the order that the keys gave them, and is 
   expect(new URL(page.url()).pathname).toBe('/feed')
 })
 
-test('a long playlist shows its games bit by bit, and a private one its owner alone', async () => {
+test('a long playlist loads its games bit by bit, and a private one is shown to its owner alone', async () => {
   const { page, serviceUrl } = kestova
   await page.setViewportSize({ width: 1280, height: 800 })
   await page.goto('http://kestova.localhost/playlists/playlist-10')
@@ -57,7 +57,7 @@ test('a long playlist shows its games bit by bit, and a private one its owner al
   await visitor?.getByRole('heading', { name: 'This playlist is private' }).waitFor()
 })
 
-test('a half-made playlist is asked about before Kestova ends, whoever wants that', async () => {
+test('Kestova asks about an unfinished playlist before it ends, however it is closed', async () => {
   const { page } = kestova
   await page.goto('http://kestova.localhost/playlists/create')
   await page.getByRole('textbox', { name: 'Name' }).fill('Half made')

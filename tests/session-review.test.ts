@@ -31,7 +31,7 @@ afterAll(async () => {
 
 const eventually = <T>(find: () => T | Promise<T>) => vi.waitUntil(find, { timeout: 90_000, interval: 200 })
 
-test('after a game with five clips the player looks back on them, once', async () => {
+test('after a game with five clips, the player is offered a look back, once', async () => {
   const { page } = kestova
   const game = desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
   await eventually(() => page.evaluate(() => electronAPI.getArmedGame()))

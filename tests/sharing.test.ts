@@ -20,7 +20,7 @@ beforeAll(async () => {
 })
 afterAll(() => kestova?.stop())
 
-test('what is shared right after a trim is the trimmed clip, by its link and to friends', async () => {
+test('sharing a clip right after a trim shares the trimmed one, by link and to friends', async () => {
   const { page, serviceUrl } = kestova
   const id = await page.evaluate(async () => {
     const [clip] = await electronAPI.media.getClips()
@@ -30,15 +30,15 @@ test('what is shared right after a trim is the trimmed clip, by its link and to 
   await page.goto(`http://kestova.localhost/content?tab=clips&clip=${id}`)
   await page.getByRole('textbox', { name: 'Out', exact: true }).fill('1')
   await page.keyboard.press('Enter')
-  // Until then, the cloud still has the whole clip.
+  // Until this request is answered, the cloud still has the whole clip.
   await kestova.control('disturb', { route: 'POST /api/cloud-clips/commit', delayMs: 4000 })
   await page.getByRole('button', { name: 'Trim clip', exact: true }).click()
   await page.getByRole('dialog', { name: 'Trim this clip?' }).getByRole('button', { name: 'Trim clip' }).click()
   await page.getByText('Clip trimmed').waitFor()
-  await page.goto('http://kestova.localhost/content?tab=clips') // where only the host knows of the trim
+  await page.goto('http://kestova.localhost/content?tab=clips') // here, only the host knows of the trim
 
   const card = page.getByTestId('media-card').filter({ hasText: 'Untitled' })
-  // A list that is still coming closes the menu again.
+  // The menu closes when the list of clips is updated, so it may have to be opened again.
   await vi.waitFor(async () => {
     await card.click({ button: 'right' })
     await page.getByRole('menuitem', { name: 'Share with a friend' }).click({ timeout: 2000 })
@@ -65,7 +65,7 @@ test('what is shared right after a trim is the trimmed clip, by its link and to 
   await visitor.getByRole('status').filter({ hasText: 'isn’t live any more' }).waitFor()
 })
 
-test('a trimmed clip is posted as it is now or not at all, and what was written outlives a reload', async () => {
+test('a trimmed clip is posted trimmed or not at all, and the post’s text is kept after a reload', async () => {
   const { page, serviceUrl } = kestova
   makeClip(join(kestova.clipsFolder, 'kestova-clip-1700000001000.mp4'), { colors: ['red', 'blue', 'lime'] })
   const id = await page.evaluate(async () => {

@@ -12,12 +12,12 @@ afterAll(() => kestova?.stop())
 
 const storedTokens = () => kestova.page.evaluate(() => electronAPI.readDesktopTokens())
 
-test('a second start hands its link over and ends', async () => {
+test('a second start hands its link to the running program and ends', async () => {
   expect(await kestova.startAgain('kestova-desktop://clips')).toBe(0)
   await kestova.page.waitForURL((url) => url.pathname === '/content' && url.searchParams.get('tab') === 'clips')
 })
 
-test('a guest signs in through the browser, gets the wished page and stays signed in until the provider ends the session', async () => {
+test('a guest signs in through the browser, gets the wanted page, and stays signed in', async () => {
   await signIn(kestova)
   const wish = (await kestova.view()).opened.findLast((address) => address.includes('/identity/authorize')) ?? ''
   const { state, code_challenge_method: method } = Object.fromEntries(new URL(wish).searchParams)
@@ -32,7 +32,7 @@ test('a guest signs in through the browser, gets the wished page and stays signe
   await kestova.restart({
     async meanwhile() {
       await kestova.control('expire-tokens', { refreshTokens: true })
-      // The notice goes by itself; it must not come before the test can look.
+      // The notice closes by itself, so the answer is delayed until the test can see it.
       await kestova.control('disturb', { route: 'POST /identity/oauth/token', delayMs: 2000 })
     },
   })
@@ -40,12 +40,12 @@ test('a guest signs in through the browser, gets the wished page and stays signe
   expect(await storedTokens()).toBeUndefined()
 })
 
-test('the page reaches nothing but the bridge', async () => {
+test('the page can reach nothing but the bridge', async () => {
   const reached = await kestova.page.evaluate(async () => {
     const tries = {
       file: () => fetch('file:///etc/passwd'),
       outside: () => fetch('https://example.com/', { mode: 'no-cors' }),
-      // A line of its own past the proxy; the browser names none when it may not open one.
+      // A direct connection that avoids the proxy. If the browser forbids it, it offers no address.
       directLine: () =>
         new Promise<void>((found, none) => {
           const line = new RTCPeerConnection()

@@ -45,7 +45,7 @@ async function linkTwitch() {
   await fetch(redirectUrl, { redirect: 'manual' })
 }
 
-test('a stream is recorded by itself, and a stretch of it becomes a clip', async () => {
+test('a stream is recorded automatically, and a part of it can be made into a clip', async () => {
   await kestova.page.evaluate(() => electronAPI.obs?.setSettings({ captureEnabled: true }))
   await until(async () => (await obsStatus())?.state === 'connected' || undefined, 'the streaming program')
   program.goLive()
@@ -75,7 +75,7 @@ test('a stream is recorded by itself, and a stretch of it becomes a clip', async
   expect(existsSync(stream?.filePath ?? '')).toBe(false)
 })
 
-test('a stream that nobody recorded comes from Twitch, and is searched for laughter once the player has chosen that', async () => {
+test('a stream that nobody recorded comes from Twitch, and is searched for laughter if the player wants', async () => {
   const { page } = kestova
   await signIn(kestova)
   await linkTwitch()
@@ -93,7 +93,7 @@ test('a stream that nobody recorded comes from Twitch, and is searched for laugh
       kestova.page.evaluate(async () => (await electronAPI.vod?.list())?.find(({ twitchImport }) => twitchImport)?.id),
     'the import',
   )
-  await kestova.page.evaluate((id) => electronAPI.vod?.retry(id), vodId) // rather than wait for two minutes
+  await kestova.page.evaluate((id) => electronAPI.vod?.retry(id), vodId) // the next try would come in two minutes
   const imported = await until(streamClip, 'the stream in the library')
   expect(imported?.durationSec).toBeCloseTo(12, 0)
   expect(imported?.filePath).toMatch(/VODs.Stream [\d_-]+\.mp4$/)

@@ -8,10 +8,10 @@ import { layClips } from './lay-clips.ts'
 import { signIn } from './sign-in.ts'
 
 const NAME = 'kestova-clip-1700000000000.mp4'
-/** The service draws frame by frame, in a browser. */
+/** The service draws videos frame by frame, in a browser. */
 const RENDER_MS = 120_000
 
-/** Eight seconds of play, with three kills in a row at the second second. */
+/** Eight seconds of a game, with three kills in a row from the second second on. */
 function layPlay(home: string) {
   layClips(home, { [NAME]: { colors: Array.from({ length: 8 }, () => 'red'), size: '1280x720' } })
   const manifests = join(home, 'user-data', 'kestova-manifests')
@@ -32,15 +32,15 @@ let kestova: Kestova
 beforeAll(async () => {
   kestova = await startKestova({ prepare: layPlay })
   await passFirstVisits(kestova.page)
-  await signIn(kestova, 'email|player-rookandrye') // who has no templates yet, and so is offered the program's
+  await signIn(kestova, 'email|player-rookandrye') // has no templates, so the built-in ones are offered
   await openClipsSignedIn(kestova.page)
 }, 120_000)
 afterAll(() => kestova?.stop())
 
-test('a clip gets its triple kill in Neon, though the page was left and loaded anew meanwhile', async () => {
+test('a clip gets its triple kill in the Neon style, even if the page is left and reloaded meanwhile', async () => {
   const { page } = kestova
   const card = page.getByTestId('media-card').filter({ hasText: 'Untitled' })
-  // A list that is still coming closes the menu again.
+  // The menu closes when the list of clips is updated, so it may have to be opened again.
   await vi.waitFor(async () => {
     await card.click({ button: 'right' })
     await page.getByRole('menuitem', { name: 'Apply a template' }).click({ timeout: 2000 })
@@ -55,7 +55,7 @@ test('a clip gets its triple kill in Neon, though the page was left and loaded a
   await page.getByRole('button', { name: 'Show the render' }).waitFor()
 
   await page.evaluate(() => electronAPI.windowControls.minimize())
-  // It stands there for a few seconds only.
+  // The notice is only there for a few seconds.
   const isPressed = async () => {
     const notice = (await kestova.view()).notices.find(({ title }) => title === 'Your styled clip is ready')
     if (notice) await kestova.pressNotice(notice.id)
@@ -66,7 +66,7 @@ test('a clip gets its triple kill in Neon, though the page was left and loaded a
   const name = NAME.replace('.mp4', '-styled.mp4')
   await dialog.getByText(`Saved as ${name}.`).waitFor()
   const styled = join(kestova.clipsFolder, name)
-  // A stroke of the large violet "3".
+  // A point on the large violet "3".
   expect([1, 3, 6].map((sec) => colorAt(styled, sec, 646, 324))).toEqual(['red', 'magenta', 'red'])
 }, 180_000)
 

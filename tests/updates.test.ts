@@ -12,7 +12,7 @@ afterEach(() => rmSync(keys, { recursive: true }))
 const signRelease = (...options: string[]) =>
   execFileSync(process.execPath, ['scripts/sign-release.mjs', ...options], { encoding: 'utf8' }).trim()
 
-test('a signed update is fetched from the feed and takes the running program’s place', async () => {
+test('a signed update is downloaded from the feed and replaces the running program', async () => {
   const key = join(keys, 'key.pem')
   const setup = join(keys, 'setup.sh')
   const started = join(keys, 'started')
@@ -33,7 +33,7 @@ test('a signed update is fetched from the feed and takes the running program’s
     await vi.waitFor(async () =>
       expect(await page.evaluate(() => electronAPI.updater.getState())).toMatchObject({ status: 'downloaded' }),
     )
-    // Shown for a second, and gone with the program.
+    // The message is shown for a second, until the program closes.
     const told = page.getByText('Kestova will close and reopen on 99.0.').waitFor()
     expect(await page.evaluate(() => electronAPI.updater.install())).toBe(true)
     await told

@@ -50,7 +50,7 @@ beforeEach(async () => {
   await field('Out').waitFor()
 })
 
-test('a trim loops until it is discarded, and leaves the file as it was', async () => {
+test('a trim can be played in a loop before it is saved, and discarding it leaves the file unchanged', async () => {
   const bytes = readFileSync(file)
   const { page } = kestova
   await video().evaluate((element: HTMLVideoElement) => element.pause())
@@ -59,7 +59,7 @@ test('a trim loops until it is discarded, and leaves the file as it was', async 
   for (const _ of ['Out', 'behind it']) await page.keyboard.press('Tab')
   expect(await button('Trim clip').isDisabled()).toBe(true)
 
-  await setTrim('2', '3.5') // leaves the playhead at the end
+  await setTrim('2', '3.5') // the playhead is at the end after this
   await page.keyboard.press('Space')
   const seen = await video().evaluate(async (element: HTMLVideoElement, forMs) => {
     const times: number[] = []
@@ -84,14 +84,14 @@ test('a trim loops until it is discarded, and leaves the file as it was', async 
   expect(readFileSync(file).equals(bytes)).toBe(true)
 })
 
-test('a saved trim plays on from the same picture, and can be taken back', async () => {
+test('after a trim is saved, the clip plays on from the same picture, and the trim can be undone', async () => {
   const bytes = readFileSync(file)
   const { page } = kestova
   await video().evaluate((element: HTMLVideoElement) => element.pause())
   await setTrim('1', '5')
   await page.getByRole('slider', { name: 'Trim start' }).press('ArrowRight')
   expect(await secondsNow()).toBe(2)
-  await page.getByRole('slider', { name: 'Seek' }).click() // its middle
+  await page.getByRole('slider', { name: 'Seek' }).click() // clicks its middle
   const placeSec = await secondsNow()
 
   await button('Trim clip').click()
@@ -110,7 +110,7 @@ test('a saved trim plays on from the same picture, and can be taken back', async
   expect(readFileSync(file).equals(bytes)).toBe(true)
 })
 
-test('a clip stands still behind a question, and plays on after it', async () => {
+test('a clip pauses while a question is open, and plays on after it', async () => {
   await waitUntilPlaying()
   await setTrim('1', '4')
   await button('Trim clip').click()
@@ -125,11 +125,11 @@ test('a clip stands still behind a question, and plays on after it', async () =>
   await video().waitFor({ state: 'detached' })
 })
 
-test('right after a saved trim, Escape closes the clip without a question', async () => {
+test('right after a trim is saved, Escape closes the clip without a question', async () => {
   const { page } = kestova
   await setTrim('1', '3')
   await button('Trim clip').click()
-  // The viewer is not told yet how long the new file is.
+  // Hides from the viewer how long the new file is.
   await page.evaluate(() => document.addEventListener('loadedmetadata', (event) => event.stopPropagation(), true))
   await page.getByRole('dialog', { name: 'Trim this clip?' }).getByRole('button', { name: 'Trim clip' }).click()
   await waitUntilLoaded(2)
@@ -137,7 +137,7 @@ test('right after a saved trim, Escape closes the clip without a question', asyn
   await expect.poll(() => page.locator('.media-lightbox').count()).toBe(0)
 })
 
-test('a double click opens a clip that plays, and pressing an end of the cut moves nothing', async () => {
+test("a double click opens a clip that plays, and clicking an end of the trim doesn't move it", async () => {
   const { page } = kestova
   await page.keyboard.press('Escape')
   await page.locator('.media-lightbox').waitFor({ state: 'detached' })

@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs'
+import { accessSync, constants, statSync } from 'node:fs'
 import { basename, dirname, join, parse, sep } from 'node:path'
 import { pathInside } from './folders.ts'
 
@@ -9,11 +9,12 @@ const ORIGINALS = '.originals'
 export interface MediaFolders {
   readonly clips: string
   /**
-   * Captures on their way into the library, and copies being made. On the drive of the clips, but where it can be not
-   * among them: a cloud's program would hold each new file there to send it.
+   * New captures before they enter the library, and unfinished copies. It lies on the drive of the clips, so that
+   * moving a file is quick, but if possible outside of their folder: if that is synchronised with a cloud, the program
+   * that does so would lock each new file. While nothing can be written there, new captures wait beside the settings.
    */
   readonly staging: string
-  /** Where another start may have left such files. */
+  /** Where an earlier version, or a start with other drives, may have left such files. */
   readonly formerStaging: string
   /** Clips as they were before their first edit. */
   readonly originals: string
@@ -29,11 +30,11 @@ export function mediaFolders({
 }: Record<'videos' | 'pictures' | 'userData', string>): MediaFolders {
   const clips = join(videos, 'Kestova', 'Clips')
   const [besideSettings, amongClips] = [join(userData, STAGING), join(clips, STAGING)]
-  const isOneDrive = driveOf(userData) === driveOf(clips)
+  const isOutside = driveOf(userData) === driveOf(clips) || !isWritable(clips)
   return {
     clips,
-    staging: isOneDrive ? besideSettings : amongClips,
-    formerStaging: isOneDrive ? amongClips : besideSettings,
+    staging: isOutside ? besideSettings : amongClips,
+    formerStaging: isOutside ? amongClips : besideSettings,
     originals: join(clips, ORIGINALS),
     vods: join(videos, 'Kestova', 'VODs'),
     screenshots: join(pictures, 'Kestova', 'Screenshots'),
@@ -50,7 +51,18 @@ function driveOf(folder: string): string {
   }
 }
 
-/** What tells a clip from all others: its path below the clips folder, written alike on every system. */
+/** Whether files can be written to a folder that need not be there yet. Its drive may be unplugged. */
+function isWritable(folder: string): boolean {
+  try {
+    accessSync(folder, constants.W_OK)
+    return true
+  } catch (error) {
+    const parent = dirname(folder)
+    return (error as NodeJS.ErrnoException).code === 'ENOENT' && parent !== folder && isWritable(parent)
+  }
+}
+
+/** The key of a clip in all indexes: its path below the clips folder, with "/" on every system. */
 export function clipName({ clips }: Pick<MediaFolders, 'clips'>, path: string): string {
   // Most lie in the folder itself, and every scan asks for thousands of names.
   const below = dirname(path) === clips ? undefined : pathInside(clips, path)

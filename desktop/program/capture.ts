@@ -37,7 +37,7 @@ interface CaptureListeners extends Pick<GepListeners, 'onMoment'>, Pick<Followin
   onClipSaved(clip: CapturedClip): void
   /** The overlay saw a game's end. */
   onGameExit(): void
-  /** Whether something else keeps what automatic clips would show. */
+  /** Whether a stream's recording holds the same moments, so that no automatic clips are needed. */
   pausesAutoClips(): boolean
 }
 
@@ -117,10 +117,10 @@ export function createCapturePart(
     onGameChanged: listeners.onGameChanged,
   })
   const { gameWatch, clipGames } = following
-  /** Asks the player to send what went wrong with clips, unless a game runs. */
+  /** Asks the player to send the reports on clips that failed, unless a game runs. */
   const offerReport = () => clipFailures.maybePrompt(gameWatch.isInGame())
 
-  /** The stream that holds the microphone alone. */
+  /** Finds which of the file's sound tracks holds the microphone alone. */
   async function probeMicTrack(path: string) {
     const ffmpeg = ffmpegPath()
     return ffmpeg ? micTracks(await probeStreams(ffmpeg, path))?.micIndex : undefined
@@ -172,7 +172,7 @@ export function createCapturePart(
     saveScreenshot: library.recordCapture,
     clipsFolder: folders.clips,
     screenshotsFolder: library.screenshotsFolder,
-    notify: (body) => notices.show({ title: 'Kestova', body }),
+    notify: (body) => notices.show({ title: 'Kestova', body, onClick: () => void mainWindow.bringForward() }),
     texts,
     record,
     captureClipFailure: clipFailures.captureClipFailure,

@@ -448,6 +448,8 @@ test('a dialog and a notice can be answered in the window and by a test', async 
   const place = { title: 'Where to?', startIn: folder, button: 'Export here', takesNewFolder: true }
   const chosen = runtime.dialogs.open({ ...place, kind: 'folder' })
   const chooser = await openDialog('Where to?')
+  await chooser.getByRole('button', { name: 'client' }).click()
+  await chooser.getByRole('button', { name: '..' }).click()
   await chooser.getByLabel('New folder').fill('../Kit')
   await chooser.getByRole('button', { name: 'Export here' }).click()
   expect(await chosen).toEqual([join(folder, 'Kit')])

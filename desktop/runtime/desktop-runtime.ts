@@ -47,7 +47,7 @@ export interface DesktopRuntimeOptions {
   isTestRun?: boolean
 }
 
-/** A browser that ends this often in this time has a fault that no further start cures. */
+/** A browser that crashes this often within this time isn't started again. */
 const MANY_ENDS = 5
 const MANY_ENDS_MS = 60_000
 /** The desktop's panel may start after the programs that begin with a login. */
@@ -108,7 +108,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     browserProduct = browser.product
     void forget(devtools.closed)
     await Promise.all([
-      // What is not granted is refused from here on, where the browser would ask the player.
+      // Refuses all permissions that aren't granted below. Otherwise the browser would ask the player.
       devtools.send('Browser.grantPermissions', { permissions: [] }),
       ...Array.from(OWN_ORIGINS, ([origin, devices]) =>
         devtools.send('Browser.grantPermissions', {
@@ -200,7 +200,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     pages,
     dialogs: createDialogs({
       questions,
-      places: { Home: dirname(folders.videos), Videos: folders.videos, Pictures: folders.pictures },
+      places: { home: dirname(folders.videos), videos: folders.videos, pictures: folders.pictures },
       parentBounds: () => windows.all().find(({ name, isVisible }) => name === 'main' && isVisible)?.bounds,
       onOpened: (dialog, closed) => testControl?.dialogOpened(dialog, closed),
     }),

@@ -1,5 +1,6 @@
 import type { EventMember, Family, Handlers } from '../../shared/bridge/define.ts'
 import type { BridgeObjectName } from '../../shared/bridge/index.ts'
+import type { SystemTexts } from '../texts/system-texts.ts'
 import type { TestControl } from './test-control.ts'
 import type { DesktopWindows } from './windows/desktop.ts'
 
@@ -25,8 +26,8 @@ export interface Display {
 }
 
 /**
- * What the host needs of the machine's desktop: windows with pages, dialogs, notices, a tray, secrets and the rest.
- * Everything that shows or asks something goes through here, so that a test can answer it.
+ * What the host uses of the player's desktop: windows, dialogs, notices, a tray icon, secrets and more. Everything that
+ * shows or asks something goes through here, so that tests can answer it.
  */
 export interface DesktopRuntime {
   readonly app: AppIdentity
@@ -36,7 +37,7 @@ export interface DesktopRuntime {
   /** The name and version of the browser that shows the windows; undefined while there is none. */
   browserProduct(): string | undefined
   readonly windows: Windows
-  /** Those of all programs. */
+  /** The windows of all programs. */
   readonly desktopWindows: DesktopWindows
   /** Opens a page that works for the host alone, and that no window shows. */
   openUnseenPage(path: string): Promise<UnseenPage>
@@ -112,9 +113,9 @@ export interface WindowOptions {
   /** Never takes the keyboard from the game. */
   focusable?: boolean
   skipTaskbar?: boolean
-  /** Wishes for a see-through background. No system browser gives one yet, so a page should fill its window. */
+  /** Asks for a transparent background. No browser supports that yet, so the page should fill its window. */
   transparent?: boolean
-  /** Only these parts of the window are seen, while a share of it is there: it builds up from 0 to 1 and goes back. */
+  /** The visible parts of the window while it appears and disappears. `share` goes from 0 to 1 and back. */
   shape?: (share: number) => readonly Rectangle[]
   /** The pointer reaches what lies behind the window. */
   passThrough?: boolean
@@ -159,7 +160,7 @@ export interface AppWindow {
   restore(): Promise<void>
   setBounds(bounds: Partial<Rectangle>): Promise<void>
   raise(): Promise<void>
-  /** Goes to a path, or once more to where it is. */
+  /** Loads a path; the present one again when none is given. */
   load(path?: string): Promise<void>
   close(): Promise<void>
   /** As if its user had closed it by its frame. */
@@ -167,8 +168,8 @@ export interface AppWindow {
 }
 
 /**
- * 'hide' keeps the window for `show`, and 'stay' where it is. The latter is possible only while its page is there: often
- * that has gone by the time that somebody can be asked.
+ * "hide" hides the window until `show`, "stay" leaves it open. That is possible only with `hasPage`: often the page has
+ * already gone when the host is asked.
  */
 export type CloseDecider = (hasPage: boolean) => 'close' | 'hide' | 'stay'
 
@@ -235,13 +236,15 @@ export interface Dialogs {
     title?: string
     kind: 'file' | 'files' | 'folder'
     startIn?: string
-    /** What the button says that ends the choice. */
+    /** The text of the button that confirms the choice. */
     button?: string
     /** The chosen folder may be one that is still to be made. */
     takesNewFolder?: boolean
     filters?: readonly FileFilter[]
   }): Promise<readonly string[]>
   save(options: { suggestedPath?: string; filters?: readonly FileFilter[] }): Promise<string | undefined>
+  /** Tells in which language files and folders are chosen: English until then. */
+  speak(texts: () => SystemTexts): void
 }
 
 export interface Notices {
@@ -251,14 +254,14 @@ export interface Notices {
 
 export interface Secrets {
   /**
-   * Resolves when the key for these data, or for new secrets, is at hand or refused. A keyring may ask its user for a
-   * password first; until it has answered, new secrets get another key.
+   * Loads the key for these data, or for new secrets. Resolves when that is done or refused. A keyring may first ask
+   * its user for a password; new secrets are encrypted with another key until then.
    */
   prepare(data?: Uint8Array): Promise<void>
   /** Whether this machine can encrypt for the signed-in user. */
   isAvailable(): boolean
   encrypt(text: string): Uint8Array
-  /** Undefined while the key is not at hand. Fails on data that were changed. */
+  /** Undefined while the key isn't loaded. Throws for data that were changed. */
   decrypt(data: Uint8Array): string | undefined
 }
 

@@ -4,7 +4,7 @@ import { aborted, failed, failureOf, type Failure } from './service-api.ts'
 
 export type { OnSent } from './read-counted.ts'
 
-export interface OutgoingFile {
+interface OutgoingFile {
   path: string
   /** As measured before; the file must still have it. */
   size: number

@@ -1,5 +1,4 @@
-import { rankMoments } from '../moments.ts'
-import { clampText, type MomentCategory } from '../moments.ts'
+import { clampText, type MomentCategory, rankMoments } from '../moments.ts'
 import { fillTextTemplate, type ClipNames, type PackMoment, textTokenValues, type TokenValues } from './moment-texts.ts'
 import {
   type PackElement,
@@ -82,6 +81,14 @@ export interface PackPlan {
   skipped: Skipped[]
 }
 
+/** What is planned, and the plan so far. */
+interface Planning {
+  pack: StylePack
+  clip: PlannedClip
+  frame: FrameTiming
+  plan: PackPlan
+}
+
 /** A rule that takes effect at one time of the clip. */
 interface Firing {
   trigger: PackTrigger
@@ -99,11 +106,12 @@ export function planPackOverlays(
   soundLengths: ReadonlyMap<string, number> = new Map(),
 ): PackPlan {
   const plan: PackPlan = { overlays: [], sounds: [], skipped: [] }
+  const planning = { pack, clip, frame, plan }
   for (const firing of [...clockFirings(pack, clip), ...momentFirings(pack, moments, plan.skipped)]) {
     const sounds = triggerSounds(pack, firing.trigger)
-    for (const sound of sounds) planSound(plan, pack, clip, firing, sound, soundLengths.get(soundKey(sound.sound)) ?? 0)
+    for (const sound of sounds) planSound(planning, firing, sound, soundLengths.get(soundKey(sound.sound)) ?? 0)
     const elements = triggerElements(pack, firing.trigger)
-    if (elements.length > 0 || sounds.length === 0) planElements(plan, pack, clip, frame, firing, elements)
+    if (elements.length > 0 || sounds.length === 0) planElements(planning, firing, elements)
   }
   return {
     overlays: plan.overlays.toSorted((a, b) => a.startSec - b.startSec),
@@ -135,9 +143,7 @@ function momentFirings(pack: StylePack, moments: readonly PackMoment[], skipped:
 }
 
 function planSound(
-  plan: PackPlan,
-  pack: StylePack,
-  clip: PlannedClip,
+  { pack, clip, plan }: Planning,
   { fired, moment, startSec: firingSec }: Firing,
   { id: soundId, sound: ref, volume, offsetSec }: PackSound,
   lengthSec: number,
@@ -153,10 +159,7 @@ function planSound(
 }
 
 function planElements(
-  plan: PackPlan,
-  pack: StylePack,
-  clip: PlannedClip,
-  frame: FrameTiming,
+  { pack, clip, frame, plan }: Planning,
   { trigger, fired, moment, startSec }: Firing,
   elements: readonly PackElement[],
 ) {
@@ -164,7 +167,8 @@ function planElements(
   if (startSec >= clip.durationSec) return skip('past-clip-end')
   const { drawn, isWhole } = writeTexts(elements, textTokenValues(clip, moment), clip.perVideoText)
   if (!isWhole) skip('missing-context')
-  // A moment is not told by halves. What the clip's own clock shows stands by itself.
+  // If some texts of a moment can't be written, nothing of it is shown. Elements without a moment are independent of
+  // each other.
   if (drawn.length === 0 || (moment && !isWhole)) return undefined
 
   const pieces = overlayPieces(startSec, triggerHoldSec(trigger, clip.durationSec, startSec), frame.fps)
@@ -188,7 +192,10 @@ function planElements(
   }
 }
 
-/** The elements without those whose text cannot be written, or was left empty by the player, which is no lack. */
+/**
+ * Fills in the elements' texts. Leaves out those whose text can't be written, which makes the set incomplete, and those
+ * that the player has left empty, which doesn't.
+ */
 function writeTexts(
   elements: readonly PackElement[],
   values: TokenValues,

@@ -71,7 +71,7 @@ async function listen(session: Session, lastEventId?: string) {
 describe('signing in', () => {
   const choice = { account: 'email|player-mirelle', answer: 'sign-in' }
 
-  test('a code is worth tokens once, to the client that asked', async () => {
+  test('a sign-in code can be exchanged for tokens once, by the client that asked for it', async () => {
     const answer = await authorize(service.url, choice)
     expect(answer.state).toBe(answer.sentState)
     const response = await exchange(answer)
@@ -105,7 +105,7 @@ describe('signing in', () => {
     expect(await Promise.all(statuses)).toEqual([400, 200])
   })
 
-  test('Cancel goes back to the client; a foreign address gets nothing', async () => {
+  test('Cancel returns to the client, and a foreign address is never redirected to', async () => {
     expect(await authorize(service.url, { answer: 'cancel' })).toMatchObject({ status: 303, error: 'access_denied' })
     const foreign = await authorize(service.url, choice, { redirect_uri: 'https://elsewhere.example/authorize' })
     expect([foreign.status, foreign.location]).toEqual([400, null])
@@ -114,7 +114,7 @@ describe('signing in', () => {
     })
   })
 
-  test('tokens end by their time and on demand', async () => {
+  test('access tokens expire by their time, and at once when a test asks for it', async () => {
     const session = await as('mirelle')
     const status = async (each: Session) => (await call('GET /api/users/authenticated', each)).status
     await call('POST /__test/expire-tokens', undefined, {})
@@ -125,7 +125,7 @@ describe('signing in', () => {
     expect(await status(fresh)).toBe(401)
   })
 
-  test('a new account without a profile is told apart', async () => {
+  test('a new account without a profile is recognised', async () => {
     const session = await signInAs(service.url, 'new')
     expect((await call('GET /api/users/authorized', session)).status).toBe(404)
     const profile = { displayName: 'Mirelle', birthDate: '2001-02-03' }
@@ -207,7 +207,7 @@ describe('uploading a clip', () => {
   const send = (url: string, body = content) =>
     fetch(url, { method: 'PUT', headers: { 'Content-Type': 'video/mp4' }, body })
 
-  test('keeps the file, and knows it the next time', async () => {
+  test('keeps the file, and recognises it when it is sent again', async () => {
     const session = await as('mirelle')
     const { uploadId, uploadUrl } = await announce(session)
     expect((await call('POST /api/cloud-clips/commit', session, { uploadId })).status, 'nothing has arrived').toBe(409)
@@ -219,7 +219,7 @@ describe('uploading a clip', () => {
     expect(await announce(session)).toEqual({ alreadyInLibrary: clip.cloudClipId })
   })
 
-  test('refuses another file than the one announced, and another address than the one given', async () => {
+  test("refuses a file that differs from the announced one, and an address that it didn't give out", async () => {
     const session = await as('mirelle')
     const { uploadId, uploadUrl } = await announce(session, 'a'.repeat(64))
     const statuses = {
@@ -241,7 +241,7 @@ describe('uploading a clip', () => {
   })
 })
 
-test('only the client frames the site’s pages, but for the one that shows videos to the apps', async () => {
+test('only the client may frame the site’s pages, except for the one that shows videos to the apps', async () => {
   const framers: (string | undefined)[] = []
   for (const path of ['/desktop-auth-callback', '/youtube-embed', '/youtube-embed.html?v=a']) {
     const { headers } = await fetch(service.url + path)
@@ -250,7 +250,7 @@ test('only the client frames the site’s pages, but for the one that shows vide
   expect(framers).toEqual([expect.stringMatching(/^'self' http/), undefined, undefined])
 })
 
-test('a picture in a text stays there', async () => {
+test('a picture in a text is still there when the text is read again', async () => {
   const session = await as('mirelle')
   async function send(type: string) {
     const body = new FormData()
@@ -266,7 +266,7 @@ test('a picture in a text stays there', async () => {
 })
 
 describe('the event stream', () => {
-  test('carries what others do, and what a test asks for', async () => {
+  test('carries what other players do, and what a test sends', async () => {
     const [mirelle, sefa] = [await as('mirelle'), await as('sefa')]
     const stream = await listen(mirelle)
     await call('POST /api/follows/player-mirelle', sefa)
@@ -287,7 +287,7 @@ describe('the event stream', () => {
   })
 })
 
-test('changes outlive a restart, and a damaged file is set aside', async () => {
+test('changes are kept after a restart, and a damaged file is set aside', async () => {
   let session = await as('mirelle')
   await call('PATCH /api/users/player-mirelle', session, { bio: 'Back again' })
   await service.close()
@@ -300,7 +300,7 @@ test('changes outlive a restart, and a damaged file is set aside', async () => {
   expect(readFileSync(join(dataFolder, aside ?? ''), 'utf8')).toBe('[{"half')
 })
 
-test('records of another version stay, and those that it has set aside come back', async () => {
+test('records of another version are kept, and those that it has set aside come back', async () => {
   const bioNow = async () => (await call('GET /api/users/authorized', await as('mirelle'))).json()
   await call('PATCH /api/users/player-mirelle', await as('mirelle'), { bio: 'From before' })
   await service.close()
@@ -317,7 +317,7 @@ test('records of another version stay, and those that it has set aside come back
   expect(await bioNow()).toMatchObject({ bio: 'From before' })
 })
 
-test('a test can make a route fail, and break an answer off', async () => {
+test('a test can make a route fail, or cut off its answer', async () => {
   const route = 'GET /api/config/features'
   await call('POST /__test/disturb', undefined, { route, status: 503, times: 2 })
   await call('POST /__test/disturb', undefined, { route, cutOff: true })

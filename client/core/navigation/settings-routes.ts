@@ -3,7 +3,7 @@ import { INTEGRATION_PLATFORMS } from '../../../shared/integrations.ts'
 import { canShowSettings, type AppRoute } from './route-meta.ts'
 import { requestSettingsSheet, type PeopleView, type SettingsSection } from './settings-sheet.ts'
 
-/** For routes that only lead elsewhere. */
+/** An empty component, for routes that only redirect. */
 export const nothing = { render: () => null }
 
 interface SettingsTarget {
@@ -33,7 +33,7 @@ const settingsRoute = (
   path: string,
   name: string,
   targetOf: (to: RouteLocationNormalized) => SettingsTarget,
-  carriesQuery = false,
+  { carriesQuery = false } = {},
 ): AppRoute => ({
   path,
   name,
@@ -52,6 +52,6 @@ const settingsRoute = (
 export const settingsRoutes: readonly AppRoute[] = [
   settingsRoute('/dashboard', 'dashboard', () => ({ section: 'creator' })),
   settingsRoute('/dashboard/connections', 'dashboard-connections', connectionsTarget),
-  settingsRoute('/dashboard/account', 'dashboard-account', accountTarget, true),
+  settingsRoute('/dashboard/account', 'dashboard-account', accountTarget, { carriesQuery: true }),
   settingsRoute('/dashboard/news', 'dashboard-news', () => ({ section: 'notifications' })),
 ]

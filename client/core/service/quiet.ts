@@ -2,10 +2,20 @@ import { promiseTimeout } from '@vueuse/core'
 import { failureText, httpStatusOf, isRateLimited, watchPlayer } from './http.ts'
 import type { ReadResult } from './page.ts'
 
+/*
+ * What to do when a call to the service fails:
+ *
+ * - Log it and go on without an answer: `orNull`, `isDone`, or `quietly` for any other value. `logged` still rejects.
+ * - Show on the screen why there is nothing: `readResult` and `findResult`. For calls that have logged their failure
+ *   themselves, `settled` and `unlessNull`.
+ * - Try once more: `retryOnce…`.
+ * - Delete something, although it may be gone already: `isGone`, or `untilGone`, which rejects.
+ */
+
 const RETRY_MS = 300
 const MISSING_RETRY_MS = 3000
 
-/** Answers what the call brings, or `otherwise` after a line in the log. */
+/** Never rejects: a failure is logged after the words `failure`, and `otherwise` gives the answer. */
 export async function quietly<Answer, Otherwise>(
   call: Promise<Answer>,
   failure: string,
@@ -19,7 +29,7 @@ export async function quietly<Answer, Otherwise>(
   }
 }
 
-/** Fails as the call does, after a line in the log. */
+/** Rejects as the call does, and logs the failure. */
 export const logged = <Answer>(call: Promise<Answer>, failure: string): Promise<Answer> =>
   quietly(call, failure, (error) => {
     throw error
@@ -34,16 +44,7 @@ export const isDone = (call: Promise<unknown>, failure: string) =>
     () => false,
   )
 
-/** What is not there any more was deleted by an earlier try whose answer was lost. */
-export async function unlessGone(deletion: Promise<unknown>): Promise<void> {
-  try {
-    await deletion
-  } catch (error) {
-    if (httpStatusOf(error) !== 404) throw error
-  }
-}
-
-/** A read whose screen tells a failure from an empty answer. */
+/** For a screen that shows whether there is nothing, or reading has failed. */
 export const readResult = <Data>(call: Promise<Data>, failure: string): Promise<ReadResult<Data>> =>
   quietly(
     call.then((data) => ({ status: 'ok' as const, data })),
@@ -59,7 +60,7 @@ const GONE = new Map([
 /** Why a screen has nothing to show: it is not for this player, it is not there, or no answer came. */
 export type NothingToShow = 'private' | 'not-found' | 'error'
 
-/** The state that a screen shows for a call that rejects, and has logged why. */
+/** Turns a call that rejects into the state that a screen shows. The call itself has logged why it failed. */
 export const settled = <Data>(call: Promise<Data>): Promise<ReadResult<Data, NothingToShow>> =>
   call.then(
     (data) => ({ status: 'ok' as const, data }),
@@ -70,7 +71,7 @@ export const settled = <Data>(call: Promise<Data>): Promise<ReadResult<Data, Not
 export const unlessNull = <Data>(call: Promise<Data | null>): Promise<ReadResult<Data>> =>
   call.then((data) => (data === null ? { status: 'error' } : { status: 'ok', data }))
 
-/** A read of something that may be gone: that is no failure, and not logged. */
+/** For reading something that may not exist any more: "not-found" is no failure then, and not logged. */
 export async function findResult<Data>(
   call: Promise<Data | undefined>,
   failure: string,
@@ -102,24 +103,38 @@ const retryOnceWhen =
 /** The service takes only so many calls at once; a moment later it may take this one. */
 export const retryOnceOn429 = retryOnceWhen(isRateLimited)
 
-/** For what is known to be there: a service that is just being renewed may not find it for a moment. */
+/** For what is known to exist: while the service is being updated, it may not find it for a moment. */
 export const retryOnceWhenMissing = retryOnceWhen((error) => httpStatusOf(error) === 404, MISSING_RETRY_MS)
 
 const LOST_ANSWER = new Set([408, 502, 504])
-/** Whether the service may have done what the call asked, though its answer never came, or can't be read. */
+/**
+ * Whether the service may have done what the call asked although it failed here: its answer never came, or can't be
+ * read.
+ */
 export function isAnswerLost(error: unknown): boolean {
   const status = httpStatusOf(error) ?? 0
   return status < 300 || LOST_ANSWER.has(status)
 }
-/** For calls that the service knows again by their key: it may have done what they ask though no answer came. */
+/**
+ * Only for calls that may safely come twice, such as those with a `requestKey`: the first may have been carried out.
+ */
 export const retryOnceWhenLost = retryOnceWhen(isAnswerLost)
+
+/** A deletion that finds nothing has succeeded: an earlier try was carried out, and only its answer was lost. */
+export async function unlessGone(deletion: Promise<unknown>): Promise<void> {
+  try {
+    await deletion
+  } catch (error) {
+    if (httpStatusOf(error) !== 404) throw error
+  }
+}
 
 /** Deletes something, and asks once more when the answer is lost. */
 export const untilGone = (remove: () => Promise<unknown>) => unlessGone(retryOnceWhenLost(remove))
 
 export const isGone = (remove: () => Promise<unknown>, failure: string) => isDone(untilGone(remove), failure)
 
-/** Fails as a change does, unless it was made though its answer was lost: `findDone` asks the service what stands now. */
+/** Waits for a change. If its answer is lost, `findDone` looks up whether the service has made it after all. */
 export async function unlessDone<Answer, Done>(
   change: Promise<Answer>,
   findDone: () => Promise<Done | undefined>,

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { addDays, addMonths, daysInWords, readDay, today, writeDay } from './day.ts'
+import { addDays, addMonths, dayFormatOf, daysInWords, readDay, today, writeDay } from './day.ts'
 
 afterEach(() => vi.unstubAllEnvs())
 
@@ -13,7 +13,14 @@ test.each(['Pacific/Honolulu', 'America/Sao_Paulo', 'UTC', 'Europe/Berlin', 'Asi
     ])
     // Clocks in São Paulo had no midnight on that day.
     const day = '2018-11-04'
-    expect(readDay(writeDay(day, 'MM/DD/YYYY'), 'MM/DD/YYYY')).toBe(day)
+    const formats = ['en-US', 'fr-FR', 'de-DE', 'ja-JP'].map(dayFormatOf)
+    expect(formats.map((format) => writeDay(day, format))).toEqual([
+      '11/04/2018',
+      '04/11/2018',
+      '04.11.2018',
+      '2018/11/04',
+    ])
+    expect(formats.map((format) => readDay(writeDay(day, format), format))).toEqual(formats.map(() => day))
     expect([addDays(day, -1), addDays(day, 1)]).toEqual(['2018-11-03', '2018-11-05'])
     expect(['en-US', 'de-DE', 'ja-JP'].map((locale) => daysInWords(locale)(day))).toEqual([
       'November 4, 2018',
@@ -25,6 +32,9 @@ test.each(['Pacific/Honolulu', 'America/Sao_Paulo', 'UTC', 'Europe/Berlin', 'Asi
 
 test.each([
   ['03/04/2026', 'MM/DD/YYYY', '2026-03-04'],
+  ['04/03/2026', 'DD/MM/YYYY', '2026-03-04'],
+  ['04032026', 'DD.MM.YYYY', '2026-03-04'],
+  ['2026/3/4', 'YYYY/MM/DD', '2026-03-04'],
   [' 3 / 4 / 2026 ', 'MM/DD/YYYY', '2026-03-04'],
   ['03042026', 'MM/DD/YYYY', '2026-03-04'],
   ['4.3.2026', 'MM/DD/YYYY', '2026-03-04'],

@@ -3,9 +3,17 @@
 // from end to end, because other calendars have skipped a day or a midnight.
 
 /** The ways in which forms write a day. */
-export type DayFormat = 'YYYY-MM-DD' | 'MM/DD/YYYY'
+export type DayFormat = 'YYYY-MM-DD' | 'YYYY/MM/DD' | 'MM/DD/YYYY' | 'DD/MM/YYYY' | 'DD.MM.YYYY'
 
-const WITHOUT_GAPS = { 'YYYY-MM-DD': /^(\d{4})(\d\d)(\d\d)$/, 'MM/DD/YYYY': /^(\d\d)(\d\d)(\d{4})$/ }
+/** How players of a language write a day in digits. */
+export function dayFormatOf(locale: string): DayFormat {
+  if (locale.startsWith('en')) return 'MM/DD/YYYY'
+  if (locale.startsWith('de')) return 'DD.MM.YYYY'
+  return /^(ja|zh)/.test(locale) ? 'YYYY/MM/DD' : 'DD/MM/YYYY'
+}
+
+const YEAR_FIRST = /^(\d{4})(\d\d)(\d\d)$/
+const YEAR_LAST = /^(\d\d)(\d\d)(\d{4})$/
 const WITH_GAPS = /^(\d{1,4})[\s./-]+(\d{1,2})[\s./-]+(\d{1,4})$/
 
 const inDigits = (value: string | number, length = 2) => String(value).padStart(length, '0')
@@ -18,10 +26,11 @@ export const today = (now = new Date()): string =>
 /** What was typed or pasted as a day: "3/4/2026" and "03042026", too. Nothing if the calendar has no such day. */
 export function readDay(text: string, format: DayFormat = 'YYYY-MM-DD'): string | undefined {
   const plain = text.normalize('NFKC').trim() // Japanese keyboards write wide digits
-  const parts = WITHOUT_GAPS[format].exec(plain) ?? WITH_GAPS.exec(plain)
+  const parts = (format.startsWith('YYYY') ? YEAR_FIRST : YEAR_LAST).exec(plain) ?? WITH_GAPS.exec(plain)
   if (!parts) return undefined
   const [, first = '', second = '', third = ''] = parts
-  const withYearLast = plain.includes('.') ? [third, second, first] : [third, first, second] // "24.12.2026"
+  const isDayFirst = format.startsWith('DD') || plain.includes('.') // "24.12.2026"
+  const withYearLast = isDayFirst ? [third, second, first] : [third, first, second]
   const [year, month = '', date = ''] = first.length === 4 ? [first, second, third] : withYearLast
   const day = `${year}-${inDigits(month)}-${inDigits(date)}`
   // Moves 30 February on to March, and the year 26 to 1926.
@@ -29,11 +38,11 @@ export function readDay(text: string, format: DayFormat = 'YYYY-MM-DD'): string 
 }
 
 export function writeDay(day: string, format: DayFormat): string {
-  const [year, month, date] = day.split('-')
-  return date && format === 'MM/DD/YYYY' ? `${month}/${date}/${year}` : day
+  const [year = '', month = '', date] = day.split('-')
+  return date ? format.replace('YYYY', year).replace('MM', month).replace('DD', date) : day
 }
 
-/** Says days in words, "March 4, 2026" unless told otherwise. */
+/** Formats days as text, such as "March 4, 2026". */
 export function daysInWords(locale: string, options: Intl.DateTimeFormatOptions = { dateStyle: 'long' }) {
   const words = new Intl.DateTimeFormat(locale, { ...options, timeZone: 'UTC' })
   return (day: string) => words.format(new Date(`${day}T00:00Z`))

@@ -19,10 +19,10 @@ function elapsed(date: Date, now: Date): [count: number, unit: Unit] {
   return [Math.floor(seconds / UNITS[unit]), unit]
 }
 
-/** "5d", "5 Tg.": only English stays clear when it is narrow. */
-export function formatTimeSpan(count: number, unit: 'minute' | 'hour' | 'day', locale: string): string {
-  const options = { style: 'unit', unit, unitDisplay: locale.startsWith('en') ? 'narrow' : 'short' } as const
-  return cached(`${locale} ${unit} span`, () => new Intl.NumberFormat(locale, options)).format(count)
+/** "5d", "5 Tg.", or "5 Tage" for a sentence: only English stays clear when it is narrow. */
+export function formatTimeSpan(count: number, unit: Unit, locale: string, words: 'short' | 'long' = 'short'): string {
+  const options = { style: 'unit', unit, unitDisplay: locale.startsWith('en') ? 'narrow' : words } as const
+  return cached(`${locale} ${unit} ${words} span`, () => new Intl.NumberFormat(locale, options)).format(count)
 }
 
 /** The local midnight so many days before today's. */
@@ -33,12 +33,7 @@ export const midnight = (now: Date, daysBefore = 0) =>
 export function formatCompactTime(time: string, locale: string, now = new Date()): string {
   const date = new Date(time)
   if (Number.isNaN(date.getTime())) return ''
-  if (date >= midnight(now)) {
-    const [count, unit] = elapsed(date, now)
-    // Narrow Japanese would say "3m".
-    const options = { style: 'unit', unit, unitDisplay: locale.startsWith('ja') ? 'short' : 'narrow' } as const
-    return cached(`${locale} ${unit}`, () => new Intl.NumberFormat(locale, options)).format(count)
-  }
+  if (date >= midnight(now)) return formatTimeSpan(...elapsed(date, now), locale)
   const isThisWeek = date >= midnight(now, 6)
   const options = isThisWeek ? ({ weekday: 'short' } as const) : ({ month: 'short', day: 'numeric' } as const)
   return cached(`${locale} ${isThisWeek}`, () => new Intl.DateTimeFormat(locale, options)).format(date)

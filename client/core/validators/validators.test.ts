@@ -41,12 +41,12 @@ test.each([
   ['06162013', 'underage'],
   ['06152013', 'ok'],
 ])('born on %s, on 15 June 2026: %s', (digits, kind) => {
-  expect(validateBirthDate(digits, '2026-06-15').kind).toBe(kind)
+  expect(validateBirthDate(digits, 'MM/DD/YYYY', '2026-06-15').kind).toBe(kind)
 })
 
 test('a birth date is shown as it is typed', () => {
   const shown = ['0', '02', '022', '02 / 29', '02 / 29 / 20', '02 / 29 / 20001']
-  expect(shown.map((text) => formatBirthDigits(birthDigitsOnly(text)))).toEqual([
+  expect(shown.map((text) => formatBirthDigits(birthDigitsOnly(text), 'MM/DD/YYYY'))).toEqual([
     '0',
     '02',
     '02 / 2',
@@ -54,6 +54,7 @@ test('a birth date is shown as it is typed', () => {
     '02 / 29 / 20',
     '02 / 29 / 2000',
   ])
+  expect(formatBirthDigits('20000229', 'YYYY/MM/DD')).toBe('2000 / 02 / 29')
 })
 
 test.each([

@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { onSessionEnd } from '../../core/session/teardown.ts'
@@ -11,7 +12,7 @@ export const useAchievementProgressStore = defineStore('achievementProgress', ()
   const loadedFor = ref('')
   const loadingFor = ref('')
   let lastUser = ''
-  /** Only the newest load may leave anything behind. */
+  /** Answers to older loads are dropped. */
   let generation = 0
 
   const onboarding = computed(() => items.value.filter((item) => item.onboarding))
@@ -58,6 +59,8 @@ export const useAchievementProgressStore = defineStore('achievementProgress', ()
 
   onSessionEnd('achievement progress', clear)
   onTourVisitReported(() => void refresh())
+  // Clips and screenshots are taken while a game has the keyboard.
+  useEventListener(window, 'focus', () => phase.value === 'active' && void refresh())
 
   return {
     items,

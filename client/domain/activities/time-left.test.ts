@@ -15,7 +15,7 @@ test.each([
 })
 
 test.each([
-  ['de-DE', '5 Tg.'],
+  ['de-DE', '5 Tage'],
   ['ja-JP', '5 日'],
   ['zh-CN', '5天'],
 ])('five days in %s', (locale, left) => {

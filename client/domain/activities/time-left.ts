@@ -12,7 +12,7 @@ export function activityTimeLeft(expiresAt: string | null | undefined, now: Date
   if (Number.isNaN(end)) return undefined
   const minutes = Math.round((end - now.getTime()) / MINUTE_MS)
   if (minutes <= 0) return 'ended'
-  if (minutes < HOUR) return formatTimeSpan(minutes, 'minute', locale)
-  if (minutes < DAY) return formatTimeSpan(Math.round(minutes / HOUR), 'hour', locale)
-  return formatTimeSpan(Math.round(minutes / DAY), 'day', locale)
+  if (minutes < HOUR) return formatTimeSpan(minutes, 'minute', locale, 'long')
+  if (minutes < DAY) return formatTimeSpan(Math.round(minutes / HOUR), 'hour', locale, 'long')
+  return formatTimeSpan(Math.round(minutes / DAY), 'day', locale, 'long')
 }

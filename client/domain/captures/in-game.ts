@@ -5,16 +5,17 @@ import { getBridge } from '../../core/build.ts'
 export function useInGame() {
   const bridge = getBridge()
   const isInGame = ref(false)
-  let isTold = false
-  const take = (isStill: boolean) => () => {
-    isTold = true
-    isInGame.value = isStill
+  let hasNews = false
+
+  function follow(isRunning: boolean) {
+    hasNews = true
+    isInGame.value = isRunning
   }
   if (bridge) {
-    onScopeDispose(bridge.onGameLaunched(take(true)))
-    onScopeDispose(bridge.onGameLeft(take(false)))
+    onScopeDispose(bridge.onGameLaunched(() => follow(true)))
+    onScopeDispose(bridge.onGameLeft(() => follow(false)))
     bridge.isInGame().then(
-      (isSo) => isTold || (isInGame.value = isSo),
+      (isRunning) => hasNews || (isInGame.value = isRunning), // an event that came first is newer
       () => {},
     )
   }

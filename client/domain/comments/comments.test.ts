@@ -235,3 +235,24 @@ test('the comments are read again for another target only, not when the screen a
   ])
   panel.unmount()
 })
+
+test('what others write appears while the comments are open, under its comment, too', async () => {
+  const replies = 'GET /api/posts/p1/comments/b/replies?page=0&size=10'
+  const reply = (id: string) => comment(id, { parentCommentId: 'b' })
+  const { service, talk, find, ids } = await openTalk({ [replies]: pageOf([reply('r')], 1) })
+  const thread = talk.repliesTo(find('b'))
+  thread.nextStep()?.run()
+  await flushPromises()
+
+  const newer = [comment('new'), comment('a'), comment('b', { replyCount: 4 })]
+  service.answers[`GET /api/posts/p1/comments${firstPage}`] = pageOf(newer, 7)
+  service.answers[replies] = pageOf([reply('r'), reply('rr')], 2)
+  await talk.refresh()
+  expect([ids(), talk.count(), find('b').replyCount]).toEqual(['newab', 7, 4])
+  expect(
+    talk
+      .repliesTo(find('b'))
+      .shown()
+      .map(({ commentId }) => commentId),
+  ).toEqual(['r', 'rr'])
+})

@@ -57,6 +57,8 @@ function createReplyThread(target: CommentTarget, comment: Comment, onGone: (com
       state.isOpen = true
     },
     discard: list.discard,
+    /** New replies come last: while there is more to load, they come with that. */
+    refresh: () => list.state.isComplete && list.refresh(),
   }
 }
 
@@ -77,5 +79,6 @@ export function useReplyThreads(target: CommentTarget, onGone: (comment: Comment
       }
       return undefined
     },
+    refresh: () => Promise.all(Array.from(threads.values(), (thread) => thread.refresh())),
   }
 }

@@ -15,8 +15,8 @@ function changeReplyCount(parent: Comment, by: number) {
 }
 
 /**
- * The comments on one target, from one reading of them to the next. Whoever reads them anew or turns to another target
- * makes a new talk, so that an answer that comes late changes only what it was asked for.
+ * The comments on one target, as loaded once. For a reload or another target, a new `Talk` is created, so that late
+ * answers only change the one that they belong to.
  */
 export function createTalk(target: CommentTarget) {
   const api = useCommentsApi()
@@ -28,14 +28,19 @@ export function createTalk(target: CommentTarget) {
       if (answer.status !== 'ok') return answer
       const { content, page: place, totalComments } = answer.data
       if (!place || totalComments === undefined) return answer
-      return { status: 'ok', data: { content, page: { ...place, totalElements: totalComments } } }
+      return { status: 'ok', data: { content: content.map(meet), page: { ...place, totalElements: totalComments } } }
     },
   })
   const liking = new Set<string>()
 
   const findAtTop = (id: string | null | undefined) => list.items.find(({ commentId }) => commentId === id)
+  /** A comment that is read again keeps its record, because the thread under it counts its replies there. */
+  const meet = (comment: Comment): Comment => Object.assign(findAtTop(comment.commentId) ?? comment, comment)
 
-  /** Replies count, too, of which the list knows nothing. */
+  /** Shows what others have written since. */
+  const refresh = () => list.state.hasLoaded && Promise.all([list.refresh(), threads.refresh()])
+
+  /** Changes the total, which includes replies that aren't in the list. */
   function changeCount(by: number) {
     if (list.state.total !== undefined) list.state.total = Math.max(0, list.state.total + by)
   }
@@ -57,7 +62,7 @@ export function createTalk(target: CommentTarget) {
     else showLiked(comment, liked)
   }
 
-  /** Answers how many went with it, once the service has deleted it; 0 when it refuses. */
+  /** Deletes a comment. Returns how many were deleted, replies included; 0 when the service refuses. */
   async function discard(comment: Comment): Promise<number> {
     const { commentId } = comment
     const parent = findAtTop(comment.parentCommentId)
@@ -79,10 +84,14 @@ export function createTalk(target: CommentTarget) {
     /** Undefined until the service has answered. */
     count: () => list.state.total ?? (list.state.hasLoaded ? list.items.length : undefined),
     loadMore: list.loadMore,
+    refresh,
     repliesTo: threads.under,
     toggleLike,
     discard,
-    /** Deletes one that the player does not know of: only its answer was lost. It may have been read since. */
+    /**
+     * Deletes a comment that was posted although its answer was lost, so that the player doesn't know of it. It may be
+     * in the list by now.
+     */
     withdraw: async (comment: Comment) =>
       findAtTop(comment.commentId) || threads.find(comment.commentId)
         ? (await discard(comment)) > 0

@@ -22,7 +22,8 @@ export const useCoopMatchStore = defineStore('pathlume-coop-store', () => {
   const api = useCoopApi()
   const userId = ref<string | null>(null)
   const partnerId = ref<string | null>(null)
-  const { replace, startCount, swipe, drop, add: _notHere, ...deck } = createSwipeDeck(() => void load())
+  // `deck` has what the store hands on. The rest is only used here, or not at all.
+  const { replace, startCount, swipe, drop, add: _unused, ...deck } = createSwipeDeck(() => void load())
 
   const loadStatus = ref<'idle' | 'loading' | 'ready' | 'error'>('idle')
   const unauthorized = ref(false)
@@ -30,7 +31,7 @@ export const useCoopMatchStore = defineStore('pathlume-coop-store', () => {
   const error = ref(false)
   const matches = shallowRef<readonly CoopMatch[]>([])
   const matchEvent = shallowRef<MatchEvent | null>(null)
-  /** Each load makes older answers worthless. */
+  /** Grow with each load, so that older answers can be dropped. */
   let [loads, matchLoads] = [0, 0]
 
   async function load() {

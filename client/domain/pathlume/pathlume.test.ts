@@ -44,7 +44,7 @@ test('a failed swipe gives back its own card and count, and no answer brings bac
   await vi.advanceTimersByTimeAsync(1100)
   answers[DECK] = deck('abcxyz', 1)
   await store.recordSwipe(store.items[0]!, 'DISLIKE')
-  await store.load(true)
+  await store.load({ force: true })
   expect([namesOf(store.items), store.quota.used]).toEqual(['cdefghixyz', 1])
 })
 

@@ -19,7 +19,8 @@ export const SWIPES_PER_ACHIEVEMENT = 3
 export const useSwipeRecommendationStore = defineStore('pathlume-swipe-store', () => {
   const api = useSwipeApi()
   const userId = ref<string | null>(null)
-  const { add, replace, startCount, swipe, drop: _notHere, ...deck } = createSwipeDeck(() => void load(true))
+  // `deck` has what the store hands on. The rest is only used here, or not at all.
+  const { add, replace, startCount, swipe, drop: _unused, ...deck } = createSwipeDeck(() => void load({ force: true }))
   const { addLike, ...taste } = createTaste(() => userId.value)
 
   const poolStatus = ref<PoolStatus>('NONE')
@@ -82,7 +83,7 @@ export const useSwipeRecommendationStore = defineStore('pathlume-swipe-store', (
     else pollLater()
   }
 
-  async function load(force = false) {
+  async function load({ force = false } = {}) {
     if (!userId.value || (loadStatus.value === 'loading' && !force)) return
     const current = ++generation
     nextPoll.stop()
@@ -112,7 +113,7 @@ export const useSwipeRecommendationStore = defineStore('pathlume-swipe-store', (
     isRefilling.value = false
     if (current !== generation) return
     if (answer.status === 'ok') take(answer.data, count)
-    if (!hasCards()) await load(true)
+    if (!hasCards()) await load({ force: true })
   }
 
   async function recordSwipe(card: SwipeCard, action: SwipeAction): Promise<SwipeResult> {
@@ -145,8 +146,8 @@ export const useSwipeRecommendationStore = defineStore('pathlume-swipe-store', (
 
   const stopListening = onStreamEvent(
     'SWIPE_POOL_READY',
-    () => void load(true),
-    () => poolStatus.value !== 'READY' && load(true),
+    () => void load({ force: true }),
+    () => poolStatus.value !== 'READY' && load({ force: true }),
   )
   onScopeDispose(stopListening)
   onSessionEnd('pathlume', reset)

@@ -18,7 +18,7 @@ export function createTaste(currentUser: () => string | null) {
   /** Answers that were asked for before the last reset are another player's. */
   let visit = 0
 
-  async function loadSwipeHistory(force = false) {
+  async function loadSwipeHistory({ force = false } = {}) {
     const userId = currentUser()
     if (!userId || swipeHistoryLoading.value || (swipeHistoryLoaded.value && !force)) return
     const asked = visit
@@ -31,7 +31,7 @@ export function createTaste(currentUser: () => string | null) {
     swipeHistoryLoaded.value = true
   }
 
-  async function loadPersonality(force = false) {
+  async function loadPersonality({ force = false } = {}) {
     const userId = currentUser()
     if (!userId || personalityLoading.value || (personality.value && !force)) return
     const asked = visit
@@ -44,7 +44,7 @@ export function createTaste(currentUser: () => string | null) {
 
   /** Several likes in a row are learned from together. */
   const refresh = useTimeoutFn(
-    () => (personalityLoading.value ? refresh.start() : void loadPersonality(true)),
+    () => (personalityLoading.value ? refresh.start() : void loadPersonality({ force: true })),
     REFRESH_MS,
     { immediate: false },
   )
@@ -53,7 +53,7 @@ export function createTaste(currentUser: () => string | null) {
     if (!personality.value) return
     const { likes, threshold, ...rest } = personality.value
     personality.value = { ...rest, threshold, likes: likes + 1 }
-    if (likes + 1 === threshold) void loadPersonality(true)
+    if (likes + 1 === threshold) void loadPersonality({ force: true })
     else if (likes + 1 > threshold && !refresh.isPending.value) refresh.start()
   }
 

@@ -1,14 +1,16 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { SurveyOption } from '../../core/analytics/sign-up.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { type DayFormat, dayFormatOf, readDay } from '../../core/time/day.ts'
 import {
-  birthDateDigits,
   birthDigitsOnly,
   formatBirthDigits,
+  typedBirthDate,
   validateBirthDate,
 } from '../../core/validators/birth-date.ts'
 import { useDisplayNameCheck } from '../../domain/profiles/display-name-check.ts'
 import type { Pronouns } from '../../domain/profiles/profile.ts'
+import { getAppI18n } from '../../i18n/index.ts'
 import { allConsents, type Consents } from './consent.ts'
 import { storedProfile } from './stored-profile.ts'
 
@@ -26,12 +28,15 @@ interface Picture {
 
 interface Filled {
   readonly fields: Fields
+  /** How the birthday is typed. Profiles that were begun earlier lack it: there, the month came first. */
+  readonly dayFormat?: DayFormat
   readonly consents: Consents
   readonly survey: Survey | undefined
   readonly step: number
 }
 
 export const MAX_BIO_LENGTH = 160
+const AUTOFILLED_DAY = /^\d{4}-\d\d-\d\d$/
 /** Of those, the player need not be told while still typing. */
 const BIRTH_PROBLEMS = new Set(['invalid', 'future', 'tooOld', 'underage'])
 
@@ -44,15 +49,21 @@ interface Fields {
   referralCode: string
 }
 
+/** A birthday that was typed in another order; nothing of one that was only half typed. */
+const retypedBirthDate = (text: string, from: DayFormat, to: DayFormat) =>
+  from === to ? text : typedBirthDate(readDay(birthDigitsOnly(text), from), to)
+
 /** What a new player has filled in so far. It waits for them when the page goes before the profile is made. */
 export function createNewProfile(mode: Mode) {
   const session = useAuthenticationStore()
   const user = session.currentUser
   const stored = storedProfile<Filled>(session.authenticatedAccount?.accountId ?? '')
 
+  const dayFormat = computed(() => dayFormatOf(getAppI18n().global.locale.value))
+
   const fields = reactive<Fields>({
     displayName: '',
-    birthday: formatBirthDigits(birthDateDigits(user?.birthDate)),
+    birthday: typedBirthDate(user?.birthDate, dayFormat.value),
     pronouns: (user?.pronouns ?? null) as Pronouns | null,
     bio: user?.bio ?? session.authenticatedAccount?.authBio ?? '',
     email: '',
@@ -60,21 +71,34 @@ export function createNewProfile(mode: Mode) {
     ...stored.content?.fields,
     ...(user && { displayName: user.displayName }),
   })
+  if (stored.content) {
+    const { fields: filled, dayFormat: earlier = 'MM/DD/YYYY' } = stored.content
+    fields.birthday = retypedBirthDate(filled.birthday, earlier, dayFormat.value)
+  }
+  watch(dayFormat, (now, before) => (fields.birthday = retypedBirthDate(fields.birthday, before, now)))
   const consents = reactive({ ...allConsents(true), ...stored.content?.consents })
   const survey = ref(stored.content?.survey)
   const step = ref(stored.content?.step ?? 1)
   const stopKeeping = watch(
-    () => ({ fields: { ...fields }, consents: { ...consents }, survey: survey.value, step: step.value }),
+    () => ({
+      fields: { ...fields },
+      dayFormat: dayFormat.value,
+      consents: { ...consents },
+      survey: survey.value,
+      step: step.value,
+    }),
     stored.keep,
   )
   const touched = reactive({ name: false, birthday: false, email: false })
 
-  /** Afterwards: a sign that is dropped at once would stay in the field. */
+  /** Runs after the field was updated. Otherwise, removed characters would stay visible. */
   watch(
     () => fields.birthday,
     (text) => {
       touched.birthday = true
-      fields.birthday = formatBirthDigits(birthDigitsOnly(text))
+      fields.birthday = AUTOFILLED_DAY.test(text)
+        ? typedBirthDate(text, dayFormat.value)
+        : formatBirthDigits(birthDigitsOnly(text), dayFormat.value)
     },
     { flush: 'post' },
   )
@@ -87,7 +111,7 @@ export function createNewProfile(mode: Mode) {
     computed(() => fields.displayName),
     () => mode === 'update',
   )
-  const birth = computed(() => validateBirthDate(birthDigitsOnly(fields.birthday)))
+  const birth = computed(() => validateBirthDate(birthDigitsOnly(fields.birthday), dayFormat.value))
 
   const picture = shallowRef<Picture>()
   function releasePicture() {
@@ -105,7 +129,7 @@ export function createNewProfile(mode: Mode) {
     fields,
     touched,
     name,
-    /** A name from before today's rules can't be changed here, and keeps nobody out. */
+    /** Existing players can't change their name here, so an old name that breaks today's rules is accepted. */
     isNameFine: computed(() => mode === 'update' || name.isOk.value),
     birth,
     birthProblem: computed(() => touched.birthday && BIRTH_PROBLEMS.has(birth.value.kind)),

@@ -48,12 +48,12 @@ export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onRe
   const failure = ref<'load' | 'refresh'>()
   const cooldown = useTimeoutFn(() => {}, COOLDOWN_MS, { immediate: false })
   let autoFills = 0
-  /** Moves when another list begins; an answer for the one before is dropped. */
+  /** Grows with each new list, so that answers for the last one can be dropped. */
   let generation = 0
-  /** What the player did since a refresh began: its answer may not know of it. */
+  /** Changes that the player made during a refresh. They are applied again to its answer. */
   let changes: (() => void)[] = []
 
-  const fetchPage = (from?: string, refresh = false) =>
+  const fetchPage = ({ from, refresh = false }: { from?: string | undefined; refresh?: boolean }) =>
     session.isGuest ? api.getGuestFeed(from) : api.getFeed({ tab: tab(), cursor: from, refresh })
 
   const isWithBlocked = (item: ListedItem) => feedItemUserIds(item).some(isBlocked)
@@ -87,7 +87,7 @@ export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onRe
     isLoading.value = true
     failure.value = undefined
     const asked = generation
-    const answer = await fetchPage(cursor.value)
+    const answer = await fetchPage({ from: cursor.value })
     if (asked !== generation) return
     if (answer.status === 'ok') {
       if (session.isGuest && answer.data.restarted) {
@@ -118,7 +118,7 @@ export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onRe
     const asked = generation
     await until(isLoading).toBe(false)
     await flushImpressions()
-    const answer = asked === generation ? await fetchPage(undefined, true) : undefined
+    const answer = asked === generation ? await fetchPage({ refresh: true }) : undefined
     if (!answer || asked !== generation) return
     isRefreshing.value = false
     if (answer.status !== 'ok') {

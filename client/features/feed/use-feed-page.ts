@@ -52,6 +52,27 @@ function useMerchSlots(tab: () => FeedTab) {
   return { place, hide, undo, dropNotice }
 }
 
+/** Builds the feed anew after the player has chosen what it is made of, and says so for a moment. */
+function useFeedRebuild(feed: ReturnType<typeof useFeedItems>) {
+  /** How many categories the player has chosen; undefined while there is nothing to say. */
+  const savedCount = ref<number>()
+  const banner = useTimeoutFn(() => (savedCount.value = undefined), SAVED_BANNER_MS, { immediate: false })
+  const isRebuilding = ref(false)
+
+  async function onPreferencesSaved(count: number) {
+    savedCount.value = count
+    banner.start()
+    isRebuilding.value = true
+    await until(feed.isRefreshing).toBe(false)
+    feed.endCooldown()
+    await feed.refreshFeed()
+    isRebuilding.value = false
+    if (feed.failure.value) savedCount.value = undefined
+  }
+
+  return { savedCount, isRebuilding, onPreferencesSaved }
+}
+
 const authorOf = ({ review, post }: ListedItem) => review?.rating.user.userId ?? post?.author.userId ?? []
 
 /** Joins the parts of the feed's page. Each part lives in a file of its own and knows only what it is given here. */
@@ -190,22 +211,6 @@ export function useFeedPage() {
     { immediate: true },
   )
 
-  const savedCount = ref<number>()
-  const savedBanner = useTimeoutFn(() => (savedCount.value = undefined), SAVED_BANNER_MS, { immediate: false })
-  const isRebuilding = ref(false)
-
-  /** The player has chosen what the feed is made of: it begins anew. */
-  async function onPreferencesSaved(count: number) {
-    savedCount.value = count
-    savedBanner.start()
-    isRebuilding.value = true
-    await until(feed.isRefreshing).toBe(false)
-    feed.endCooldown()
-    await feed.refreshFeed()
-    isRebuilding.value = false
-    if (feed.failure.value) savedCount.value = undefined
-  }
-
   /** A creator followed from an empty feed fills it. */
   async function followFromEmptyFeed(userId: string) {
     await follows.follow(userId)
@@ -238,9 +243,7 @@ export function useFeedPage() {
     followFromEmptyFeed,
     backToTop,
     pending: computed(() => (session.isGuest ? [] : postFlow.pending)),
-    savedCount,
-    isRebuilding,
-    onPreferencesSaved,
+    ...useFeedRebuild(feed),
   }
 }
 export type FeedPage = ReturnType<typeof useFeedPage>

@@ -64,7 +64,7 @@ export function useMenuSurface(
       event.stopPropagation()
       menu.close()
     } else if (event.key === 'Tab' && isItem(event.target) && menu.element.value?.role !== 'dialog') {
-      menu.close() // gives the focus back to the trigger, from where the key moves on
+      menu.close() // returns the focus to the trigger, so that Tab goes on from there
     } else onItemKey(event)
   }
 
@@ -92,7 +92,7 @@ export function useMenuSurface(
     }
     const at = all.findIndex((item) => item === document.activeElement)
     const isTyping = isFormField(event.target)
-    // A sheet opens with the focus on itself; the first arrow enters the list where a menu would have.
+    // A sheet itself has the focus at first. The first arrow key goes to the item that would have it in a menu.
     const entry = event.target === surface ? chosenIn(surface) : undefined
     const targets: Record<string, HTMLElement | undefined> = {
       ArrowDown: entry ?? all[at + 1] ?? all[0],
@@ -113,7 +113,8 @@ export function useMenuSurface(
   }
 
   function onMenuFocusOut({ relatedTarget }: FocusEvent) {
-    // A back control closes the menu by itself; were it closed already, the press would leave the page.
+    // A press on a back button closes the menu in its own way. If it were closed already, the button would leave the
+    // page.
     if (!(relatedTarget instanceof Element) || relatedTarget.closest('[data-back-control]')) return
     if (!menu.element.value?.contains(relatedTarget)) menu.close()
   }
@@ -148,11 +149,3 @@ export function useMenuSurface(
     onMenuFocusOut,
   }
 }
-
-const SHEET_TOP_PX = 52
-const SHEET_ROW_PX = 48
-const SHEET_BOTTOM_PX = 28
-
-/** How high the bottom sheet of a menu with this many items may get. */
-export const usePostMenuSurface = (itemCount: number, extraPx = 0) =>
-  `calc(${SHEET_TOP_PX + extraPx + itemCount * SHEET_ROW_PX + SHEET_BOTTOM_PX}px + env(safe-area-inset-bottom))`

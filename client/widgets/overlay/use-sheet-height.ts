@@ -1,6 +1,6 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { dragByContent } from './content-drag.ts'
-import { useKeyboardFrame } from './keyboard-frame.ts'
+import { revealFocusedField, useKeyboardFrame } from './keyboard-frame.ts'
 import { detentOffset, HALF_SHARE, resolveDrawerRelease, shapeAt, type Detent } from './sheet-geometry.ts'
 import { useSheetDrag } from './use-sheet-drag.ts'
 
@@ -28,6 +28,15 @@ export function useSheetHeight(options: SheetHeightOptions) {
   })
   const covered = () => frame.value?.covered ?? 0
   const isKeyboardUp = () => frame.value !== undefined
+  watch(
+    covered,
+    async (height) => {
+      if (height === 0) return
+      await Promise.allSettled(sheet()?.getAnimations().map(({ finished }) => finished) ?? [])
+      revealFocusedField(sheet())
+    },
+    { flush: 'post' },
+  )
   const expandsForKeyboard = () => options.expandsForKeyboard() && detents().includes('full')
   const usableDetents = (): readonly Detent[] => (isKeyboardUp() && expandsForKeyboard() ? ['full'] : detents())
 

@@ -9,7 +9,7 @@ export type CaptureSource = 'clip_hotkey' | 'snip_hotkey' | 'quick_snip_hotkey' 
 const actionOf = (source: CaptureSource) =>
   source === 'auto_capture' ? 'auto_clip' : source === 'clip_hotkey' ? 'clip' : 'snip'
 
-interface ActionReport {
+export interface ActionReport {
   saved(details?: Readonly<Record<string, unknown>>): void
   failed(reason: string): void
 }

@@ -2,10 +2,10 @@ import { existsSync } from 'node:fs'
 import { clipScore, type MomentContext, type ScoringMoment } from '../../../shared/moments.ts'
 import type { HeldClip } from '../auto-clips/disk-budget.ts'
 import type { BannerQuery } from '../overlay/banner-query.ts'
-import type { CaptureResult, RecordedClip } from '../recorder/capture-result.ts'
+import type { BlockedReason, CaptureResult, RecordedClip } from '../recorder/capture-result.ts'
 import type { RecorderService } from '../recorder/recorder-service.ts'
 import type { SystemTexts } from '../../texts/system-texts.ts'
-import type { CaptureTrigger, StartReport } from './action-report.ts'
+import type { ActionReport, CaptureTrigger, StartReport } from './action-report.ts'
 
 /** What the library gets to know of a new recording. */
 export interface ClipToTakeIn {
@@ -30,7 +30,7 @@ interface TakenInClip {
 
 type TakeIn = (clip: ClipToTakeIn) => Promise<TakenInClip>
 
-/** Work on clips that the library shows as going on. */
+/** Work that the library shows as a clip in progress. */
 interface ClipJobs {
   run<T>(stage: 'capturing', about: object, task: (jobId: string) => Promise<T>): Promise<T>
   /** Does nothing while another such task runs. */
@@ -70,33 +70,49 @@ export interface ClipActions {
   /** Saves what has just happened, or tells the player why it cannot. */
   takeClip(trigger?: CaptureTrigger): Promise<void>
   /** True when a clip was cut; `book` hears of it once it is in the library. */
-  takeAutomaticClip(cut: AutomaticCut, book: (clip: HeldClip) => Promise<void>): Promise<boolean>
+  takeAutomaticClip(cut: AutomaticCut, book: BookClip): Promise<boolean>
+}
+
+type BookClip = (clip: HeldClip) => Promise<void>
+
+function reportOf({ moments, reason, kills }: AutomaticCut) {
+  const mode = moments.map((moment) => moment.mode ?? moment.context?.['gameMode']).find(Boolean)
+  return {
+    trigger: reason,
+    ...(mode !== undefined && { mode }),
+    ...(kills && { killsShown: kills.shown, killSpanSec: kills.spanSec }),
+    ...(kills?.inRound !== undefined && { killsInRound: kills.inRound }),
+  }
 }
 
 const detailOf = (error: unknown) => (error instanceof Error ? (error.stack ?? error.message) : String(error))
 
 const LOST = 'the recorded file is gone'
 
-/** Hands the recorder's file on. A clip whose file is there counts as saved, whatever happens to it here. */
-async function keep(clip: RecordedClip, about: Omit<ClipToTakeIn, 'stagedPath'>, takeIn: TakeIn, failure: string) {
+/**
+ * Hands the recorder's file to the library. A failure is only logged: the file is there, so the clip counts as saved.
+ */
+async function keep(clip: RecordedClip, about: Omit<ClipToTakeIn, 'stagedPath'>, takeIn: TakeIn, warning: string) {
   const { filePath, durationMs, startTimeEpochMs } = clip
   try {
-    const given = {
+    return await takeIn({
       ...about,
       stagedPath: filePath,
       ...(durationMs !== undefined && { replayDurationMs: durationMs }),
       ...(startTimeEpochMs !== undefined && { startTimeEpochMs }),
-    }
-    return await takeIn(given)
+    })
   } catch (error) {
-    console.warn(failure, error)
+    console.warn(warning, error)
     return undefined
   }
 }
 
 const isLost = ({ filePath }: RecordedClip, taken: TakenInClip | undefined) => !taken?.ok && !existsSync(filePath)
 
-/** The player may move the recorder's folder away before the clip has left it. Its seconds are still held then. */
+/**
+ * The player may move the recorder's folder away before the clip has left it. The buffer still holds the same seconds
+ * then, so they are cut once more.
+ */
 async function keepOrCutAgain(
   first: RecordedClip,
   keepOne: (clip: RecordedClip) => Promise<TakenInClip | undefined>,
@@ -118,61 +134,62 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
     notify(options.isDiskFull() ? texts().clip.diskFull : text)
   }
 
+  function refuse(recorder: RecorderService | undefined, reason: BlockedReason, report: ActionReport) {
+    report.failed(reason)
+    if (reason === 'buffer-disarmed' && recorder?.isStarting()) {
+      notify(texts().clip.starting)
+      return
+    }
+    reportFailure(reason, recorder ? 'blocked before the cut was issued' : 'no recorder controller')
+    notify(texts().clipProblems[reason])
+  }
+
+  async function cutForPlayer(recorder: RecorderService, jobId: string, report: ActionReport) {
+    const about = {
+      requestedAtMs: Date.now(),
+      targetSec: recorder.armedClipLengthSeconds(),
+      origin: 'manual',
+      isolatedMicArmed: recorder.armedWithIsolatedMic(),
+    } as const
+    let isKept = false
+    const takeIn = startIntake(jobId, () => {
+      isKept = true
+      notify(texts().clip.saved)
+    })
+    // Two quick presses mean one clip. An automatic one is another, whatever the player saves meanwhile.
+    const result = await jobs.runExclusive(() => recorder.captureClip())
+    if (!result) {
+      notify(texts().clip.busy)
+      return
+    }
+    if (!result.ok) {
+      const { reason, detail } = result
+      reportFailure(reason, detail)
+      report.failed(reason)
+      tellFailure(texts().clipProblems[reason])
+      return
+    }
+    tell({ mode: 'clip-taken' })
+    const taken = await keepOrCutAgain(
+      result.clip,
+      (clip) => keep(clip, about, takeIn, '[recorder] clip saved but a post-save step failed'),
+      () => recorder.captureClip(),
+    )
+    if (taken === LOST) throw new Error(LOST)
+    report.saved({ durationSec: taken?.finalDurationSec ?? about.targetSec })
+    if (!isKept) notify(texts().clip.savedLater)
+  }
+
   async function takeClip(trigger?: CaptureTrigger) {
     const report = startReport('clip_hotkey', trigger)
     const recorder = options.recorder()
     const blocked = recorder ? recorder.blockedReason() : 'recorder-unavailable'
-    if (blocked === 'buffer-disarmed' && recorder?.isStarting()) {
-      report.failed(blocked)
-      notify(texts().clip.starting)
-      return
-    }
     if (!recorder || blocked) {
-      const reason = blocked ?? 'recorder-unavailable'
-      reportFailure(reason, recorder ? 'blocked before the cut was issued' : 'no recorder controller')
-      report.failed(reason)
-      notify(texts().clipProblems[reason])
+      refuse(recorder, blocked ?? 'recorder-unavailable', report)
       return
     }
-
-    async function take(from: RecorderService, jobId: string) {
-      const about = {
-        requestedAtMs: Date.now(),
-        targetSec: from.armedClipLengthSeconds(),
-        origin: 'manual',
-        isolatedMicArmed: from.armedWithIsolatedMic(),
-      } as const
-      let isKept = false
-      const takeIn = startIntake(jobId, () => {
-        isKept = true
-        notify(texts().clip.saved)
-      })
-      // Two quick presses mean one clip. An automatic one is another, whatever the player saves meanwhile.
-      const result = await jobs.runExclusive(() => from.captureClip())
-      if (!result) {
-        notify(texts().clip.busy)
-        return
-      }
-      if (!result.ok) {
-        const { reason, detail } = result
-        reportFailure(reason, detail)
-        report.failed(reason)
-        tellFailure(texts().clipProblems[reason])
-        return
-      }
-      tell({ mode: 'clip-taken' })
-      const taken = await keepOrCutAgain(
-        result.clip,
-        (clip) => keep(clip, about, takeIn, '[recorder] clip saved but a post-save step failed'),
-        () => from.captureClip(),
-      )
-      if (taken === LOST) throw new Error(LOST)
-      report.saved({ durationSec: taken?.finalDurationSec ?? about.targetSec })
-      if (!isKept) notify(texts().clip.savedLater)
-    }
-
     try {
-      await jobs.run('capturing', {}, (jobId) => take(recorder, jobId))
+      await jobs.run('capturing', {}, (jobId) => cutForPlayer(recorder, jobId, report))
     } catch (error) {
       console.error('[recorder] clip flow failed', error)
       reportFailure('clip-flow-threw', detailOf(error))
@@ -181,68 +198,60 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
     }
   }
 
-  async function takeAutomaticClip(decision: AutomaticCut, book: (clip: HeldClip) => Promise<void>) {
-    const { event, reason: label, pastDurationSec, moments, kills } = decision
+  async function cutForGame(recorder: RecorderService, jobId: string, asked: AutomaticCut, book: BookClip) {
+    const { event, reason: label, pastDurationSec } = asked
+    const report = startReport('auto_capture')
+    const about = {
+      requestedAtMs: Date.now(),
+      targetSec: pastDurationSec,
+      origin: 'auto',
+      event,
+      isolatedMicArmed: recorder.armedWithIsolatedMic(),
+    } as const
+    const takeIn = startIntake(jobId)
+    const cut = () => recorder.captureClip(Math.round(pastDurationSec * 1000))
+    const result = await cut().catch((error: unknown) => {
+      console.warn('[auto-capture] the cut threw', error)
+      report.failed('clip-flow-threw')
+      return undefined
+    })
+    if (!result?.ok) {
+      if (result) {
+        reportFailure(result.reason, 'auto-capture')
+        report.failed(result.reason)
+      }
+      return false
+    }
+    tell({ mode: 'auto-clip', reason: label })
+    const taken = await keepOrCutAgain(
+      result.clip,
+      (clip) => keep(clip, about, takeIn, '[auto-capture] a post-save step failed'),
+      cut,
+    )
+    if (taken === LOST) {
+      reportFailure('clip-flow-threw', LOST)
+      report.failed('clip-flow-threw')
+      return false
+    }
+    if (taken?.ok) {
+      const { basename, finalPath: path, manifest } = taken
+      const score = clipScore(manifest?.moments ?? [])
+      await book({ basename, path, score, capturedAtMs: about.requestedAtMs }).catch((error: unknown) =>
+        console.warn('[auto-capture] a post-save step failed', error),
+      )
+    }
+    report.saved({ durationSec: taken?.finalDurationSec ?? pastDurationSec, ...reportOf(asked) })
+    return true
+  }
+
+  async function takeAutomaticClip(asked: AutomaticCut, book: BookClip) {
     const recorder = options.recorder()
     const blocked = recorder?.blockedReason()
     if (!recorder || blocked) {
       console.log('[auto-capture] skipped —', blocked ?? 'no recorder')
       return false
     }
-
-    async function take(from: RecorderService, jobId: string) {
-      const report = startReport('auto_capture')
-      const about = {
-        requestedAtMs: Date.now(),
-        targetSec: pastDurationSec,
-        origin: 'auto',
-        event,
-        isolatedMicArmed: from.armedWithIsolatedMic(),
-      } as const
-      const takeIn = startIntake(jobId)
-      const cut = () => from.captureClip(Math.round(pastDurationSec * 1000))
-      const result = await cut().catch((error: unknown) => {
-        console.warn('[auto-capture] the cut threw', error)
-        report.failed('clip-flow-threw')
-        return undefined
-      })
-      if (!result?.ok) {
-        if (result) {
-          reportFailure(result.reason, 'auto-capture')
-          report.failed(result.reason)
-        }
-        return false
-      }
-      tell({ mode: 'auto-clip', reason: label })
-      const taken = await keepOrCutAgain(
-        result.clip,
-        (clip) => keep(clip, about, takeIn, '[auto-capture] a post-save step failed'),
-        cut,
-      )
-      if (taken === LOST) {
-        reportFailure('clip-flow-threw', LOST)
-        report.failed('clip-flow-threw')
-        return false
-      }
-      if (taken?.ok) {
-        const { basename, finalPath: path, manifest } = taken
-        const score = clipScore(manifest?.moments ?? [])
-        await book({ basename, path, score, capturedAtMs: about.requestedAtMs }).catch((error: unknown) =>
-          console.warn('[auto-capture] a post-save step failed', error),
-        )
-      }
-      const mode = moments.map((moment) => moment.mode ?? moment.context?.['gameMode']).find(Boolean)
-      report.saved({
-        durationSec: taken?.finalDurationSec ?? pastDurationSec,
-        trigger: label,
-        ...(mode !== undefined && { mode }),
-        ...(kills && { killsShown: kills.shown, killSpanSec: kills.spanSec }),
-        ...(kills?.inRound !== undefined && { killsInRound: kills.inRound }),
-      })
-      return true
-    }
-
-    return jobs.run('capturing', {}, (jobId) => take(recorder, jobId))
+    return jobs.run('capturing', {}, (jobId) => cutForGame(recorder, jobId, asked, book))
   }
 
   return { takeClip, takeAutomaticClip }

@@ -23,7 +23,7 @@ const MAX_KEPT_KILLS = 16
 const MAX_HOLD_MS = 20_000
 /** A clip is cut while the replay buffer still reaches its first moment by so much. */
 const CUT_BEFORE_LOST_MS = 2_000
-/** Rounds with fewer kills are not worth a word. */
+/** Rounds with fewer kills aren't reported. */
 const LEAST_REPORTED_KILLS = 3
 
 /** A clip that is to be cut. */
@@ -68,7 +68,7 @@ interface AutoCaptureOptions<Ticket> {
   maxClipSec(): number
   cooldownSec(): number
   admit(decision: CutDecision): Admission<Ticket>
-  /** Starts the cut; `captureAbandoned` must hear when it does not happen. */
+  /** Starts the cut. If it fails, `captureAbandoned` must be called. */
   capture(decision: CutDecision, ticket: Ticket): void
   onRefused?(owGameId: string, reason: Refusal): void
   onRound?(owGameId: string, report: RoundReport): void
@@ -83,7 +83,7 @@ export interface AutoCaptureEngine {
   /** Decides at once what is still pending. */
   gameExit(owGameId: string): void
   captureAbandoned(decision: CutDecision): void
-  /** Decides at once what is pending in any game: the replay buffer is about to go. */
+  /** To be called before the replay buffer stops: decides at once what is pending in any game. */
   decidePending(): void
   stop(): void
 }
@@ -94,7 +94,7 @@ interface Cluster {
   lastMs: number
   moments: CutMoment[]
   timer?: NodeJS.Timeout
-  /** Waits for a longer row of kills until then. */
+  /** Until then, a multi-kill waits for one more kill. */
   heldUntilMs?: number | undefined
   /** Later than this, the replay buffer no longer reaches back to the first moment. */
   cutByMs?: number
@@ -102,7 +102,7 @@ interface Cluster {
 
 interface GameState {
   cluster?: Cluster | undefined
-  /** Kills that were no clip so far: with the next ones they may be. */
+  /** Kills that were not enough for a clip so far. With the next ones they may be. */
   loneKills: readonly CutMoment[]
   ledger?: RoundLedger | undefined
   lastRoundOver: number
@@ -117,6 +117,11 @@ function killFigures(moments: readonly CutMoment[], ledger: RoundLedger | undefi
     ...(ledger && first.round === ledger.round && { inRound: ledger.total }),
     spanSec: (last.atMs - first.atMs) / 1000,
   }
+}
+
+function schedule(cluster: Cluster, delayMs: number, run: () => void) {
+  clearTimeout(cluster.timer)
+  cluster.timer = setTimeout(run, Math.max(0, delayMs))
 }
 
 export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Ticket>): AutoCaptureEngine {
@@ -135,11 +140,6 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
     return fresh
   }
 
-  function schedule(owGameId: string, cluster: Cluster, delayMs: number, mayHold: boolean) {
-    clearTimeout(cluster.timer)
-    cluster.timer = setTimeout(() => decide(owGameId, mayHold), Math.max(0, delayMs))
-  }
-
   /** What a clip would show that is cut now. */
   function planCut(owGameId: string, { loneKills, ledger }: GameState, cluster: Cluster) {
     const armed = armedTriggers(owGameId)
@@ -154,9 +154,13 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
     const moments = withStreaks(owGameId, ofFight, leastKills)
     const kinds = kindsOf(moments)
     if (hasAceCut(ledger)) kinds.delete('ace')
+    const ownKills = killsOfRound(moments, ledger)
     return {
       moments,
       kinds,
+      /** The kills of the present round, and that round if there are any. */
+      ownKills,
+      ownRound: ownKills.length > 0 ? ledger : undefined,
       triggers: [...kinds].filter((kind) => armed.has(kind)),
       // Earlier kills may have joined, so the clip may begin before its cluster.
       startMs: moments[0]?.atMs ?? cluster.startMs,
@@ -174,7 +178,9 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
     const deadline =
       cluster.cutByMs === undefined ? Infinity : Math.max(cluster.cutByMs - now(), postSec * 1000 - sinceLast)
     cluster.heldUntilMs = undefined
-    schedule(owGameId, cluster, Math.min(gap, deadline, untilLost), true)
+    schedule(cluster, Math.min(gap, deadline, untilLost), () => {
+      if (!hold(owGameId, state, cluster)) cutClip(owGameId)
+    })
   }
 
   function reportRound(owGameId: string, { total, cuts, missed }: RoundLedger) {
@@ -197,7 +203,7 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
       state.ledger.total += 1
       return
     }
-    if (state.cluster?.heldUntilMs !== undefined) decide(owGameId, false)
+    if (state.cluster?.heldUntilMs !== undefined) cutClip(owGameId)
     if (state.ledger) reportRound(owGameId, state.ledger)
     state.ledger = { round, kills: [moment], total: 1, cuts: [], over: state.lastRoundOver >= round }
   }
@@ -209,10 +215,18 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
     return armedTriggers(owGameId).size === 0 ? 'nothing-armed' : undefined
   }
 
-  /** Until when a multi-kill waits for one more kill; undefined when it is cut right away. */
-  function holdEnd(cluster: Cluster, cutByMs: number) {
-    const end = Math.min(cutByMs, cluster.lastMs + MAX_HOLD_MS)
-    return end > now() ? end : undefined
+  /** Holds back the clip of a multi-kill that may still get more kills. False if it is to be cut right away. */
+  function hold(owGameId: string, state: GameState, cluster: Cluster): boolean {
+    const { kinds, triggers, startMs, ownKills, ownRound } = planCut(owGameId, state, cluster)
+    const mayGrow =
+      ownRound && !ownRound.over && ownKills.length >= multikillKills(owGameId) && triggers.includes('multikill')
+    if (!mayGrow || kinds.has('ace') || armedTriggers(owGameId).has('kill')) return false
+    const cutByMs = startMs + (maxClipSec() - handles(owGameId).preSec) * 1000
+    const heldUntilMs = Math.min(cutByMs, cluster.lastMs + MAX_HOLD_MS)
+    if (heldUntilMs <= now()) return false
+    Object.assign(cluster, { heldUntilMs, cutByMs })
+    schedule(cluster, heldUntilMs - now(), () => cutClip(owGameId))
+    return true
   }
 
   function refusalOf(owGameId: string, triggers: readonly MomentCategory[], round: number | undefined) {
@@ -228,27 +242,12 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
     return now() < cooldownEndsMs && !completesLast ? 'cooldown' : undefined
   }
 
-  function decide(owGameId: string, mayHold: boolean) {
+  /** Ends the cluster of moments, and captures a clip of it unless there is a reason not to. */
+  function cutClip(owGameId: string) {
     const state = stateOf(owGameId)
     const { cluster, ledger } = state
     if (!cluster) return
-    const { preSec } = handles(owGameId)
-    const maxSec = maxClipSec()
-    const { moments, kinds, triggers, startMs } = planCut(owGameId, state, cluster)
-    const ownKills = killsOfRound(moments, ledger)
-    const ownRound = ownKills.length > 0 ? ledger : undefined
-
-    const mayGrow =
-      ownRound && !ownRound.over && ownKills.length >= multikillKills(owGameId) && triggers.includes('multikill')
-    if (mayHold && mayGrow && !kinds.has('ace') && !armedTriggers(owGameId).has('kill')) {
-      const cutByMs = startMs + (maxSec - preSec) * 1000
-      const heldUntilMs = holdEnd(cluster, cutByMs)
-      if (heldUntilMs !== undefined) {
-        Object.assign(cluster, { heldUntilMs, cutByMs })
-        schedule(owGameId, cluster, heldUntilMs - now(), false)
-        return
-      }
-    }
+    const { moments, kinds, triggers, startMs, ownKills, ownRound } = planCut(owGameId, state, cluster)
 
     clearTimeout(cluster.timer)
     state.cluster = undefined
@@ -276,7 +275,7 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
       score: scoreOf(moments),
       startMs,
       endMs: cluster.lastMs,
-      pastDurationSec: Math.min(maxSec, (now() - startMs) / 1000 + preSec),
+      pastDurationSec: Math.min(maxClipSec(), (now() - startMs) / 1000 + handles(owGameId).preSec),
       ...(kills && { kills }),
     }
     const admission = options.admit(decision)
@@ -322,10 +321,10 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
       ledger.over = true
       if (cluster?.heldUntilMs === undefined) return
       const postMs = handles(owGameId).postSec * 1000
-      schedule(owGameId, cluster, Math.min(cluster.heldUntilMs - now(), postMs), false)
+      schedule(cluster, Math.min(cluster.heldUntilMs - now(), postMs), () => cutClip(owGameId))
     },
     gameExit(owGameId) {
-      decide(owGameId, false)
+      cutClip(owGameId)
       const ledger = games.get(owGameId)?.ledger
       if (ledger) reportRound(owGameId, ledger)
       games.delete(owGameId)
@@ -338,7 +337,7 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
       known.ledger.missed = 'abandoned'
     },
     decidePending() {
-      for (const owGameId of games.keys()) decide(owGameId, false)
+      for (const owGameId of games.keys()) cutClip(owGameId)
     },
     stop() {
       for (const { cluster } of games.values()) clearTimeout(cluster?.timer)

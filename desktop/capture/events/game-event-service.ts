@@ -5,14 +5,10 @@ import { normaliseKey } from '../../../shared/game-events/keys.ts'
 import { markerCategoryOf } from '../../../shared/moments.ts'
 import type { ClipExperience } from '../../../shared/records/library.ts'
 import type { GameEventEvents, GameEventPackage, PackageSet } from '../../platform/game-platform.ts'
-import { createArrivalLog } from './arrival-log.ts'
 import { createBurstOrder, HELD_MS, type ToldArrival } from './burst-order.ts'
-import { tapGepEmit, loggedGepCalls, type GepTap } from './diagnostics/emit-tap.ts'
-import { openGepEventLog } from './diagnostics/event-log.ts'
-import { openGepTrace, type ClipWindowRecord } from './diagnostics/offset-trace.ts'
-import { openGepRecording } from './diagnostics/recording.ts'
+import { openGepDiagnostics } from './diagnostics/diagnostics.ts'
+import type { ClipWindowRecord } from './diagnostics/offset-trace.ts'
 import { openGepReplay } from './diagnostics/replay.ts'
-import { openGepShapeDump } from './diagnostics/shape-dump.ts'
 import { createFeaturePolls, registerGepFeatures } from './feature-registration.ts'
 import type { CurrentMatch } from './match/match-context.ts'
 import { createMatchOutcomeTracker, type GameMoment } from './match/match-outcome-tracker.ts'
@@ -20,10 +16,10 @@ import { anyGame, createGepMomentRing, type ClipMoment, type GameFilter } from '
 import { detectionLeadMs, measuredHandles } from './offsets.ts'
 import type { PackageVersions } from './package-versions.ts'
 import { parseArrival, type Arrival, type Channel } from './payload.ts'
-import { isWithheldScope, logText, redact, redactArrival } from './redaction.ts'
+import { logText, redact } from './redaction.ts'
 import { createGepSessionTracker, elevatedSession, type GepSessionRecord } from './session-tracker.ts'
 
-/** Games made of experiences by players; an info says which one is played. */
+/** Games in which players build their own games ("experiences"). An info says which one is being played. */
 const HAS_EXPERIENCES: ReadonlySet<string> = new Set(['4688', '22174'])
 
 interface GameSession {
@@ -49,7 +45,7 @@ interface GepServiceOptions extends GepListeners {
   versions: PackageVersions
   /** How many kills make a multi-kill. */
   leastKills: (owGameId: string) => number
-  /** Nothing while nobody knows which of the running games the player is in. */
+  /** Undefined while it isn't known which of the running games the player is in. */
   findPlayedGame?: () => GameFilter | undefined
   userData: string
   appVersion: string
@@ -57,12 +53,12 @@ interface GepServiceOptions extends GepListeners {
   isStagingChannel: () => boolean
 }
 
-/** What the running games tell, as moments of play. Of several games the one counts that was started last. */
+/** Turns what the running games report into moments of play. Of several games, the one that started last counts. */
 export interface GepService {
   stop(): void
   /** Picks the game that the player is in now. */
   playedGame(): GameFilter
-  /** The moments of a stretch of time, in epoch milliseconds, once the games have told of its end, too. */
+  /** The moments between two times in epoch milliseconds. Waits until the events of the end have arrived. */
   collectClipMoments(startMs: number, endMs: number, isShown?: GameFilter): Promise<ClipMoment[]>
   traceClipWindow(clip: ClipWindowRecord): void
   currentSession(isShown?: GameFilter): GameSession | undefined
@@ -91,18 +87,14 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
   })
   if (!replay && !packages) return undefined
 
-  /** A recorded match plays along with whatever game is there. */
+  /** A recorded match counts as the events of whatever game is running. */
   const playedGame = () => (!replay && options.findPlayedGame?.()) || anyGame
 
   const ring = createGepMomentRing(options.leastKills)
-  const recording = openGepRecording(userData)
-  const eventLog = openGepEventLog(userData, { appVersion, runtime: `Node ${process.versions.node}` })
-  const shapes = openGepShapeDump(userData)
-  const trace = openGepTrace(userData)
+  const diagnostics = openGepDiagnostics({ userData, appVersion, versions })
   const gepVersion = () => versions.packageVersion('gep')
   const sessions = createGepSessionTracker()
   const polls = createFeaturePolls()
-  const arrivalLog = createArrivalLog()
 
   let stopped = false
   let detach: (() => void) | undefined
@@ -110,18 +102,6 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
   let experience: { owGameId: string; value: ClipExperience } | undefined
   let supported: ReadonlySet<string> | undefined
   let arrivalInWork: (ToldArrival & { seq: number }) | undefined
-
-  const versionAtStart = gepVersion()
-  if (versionAtStart !== undefined) {
-    recording?.packageEvent('ready', 'gep', versionAtStart)
-    eventLog?.packageVersion('gep', versionAtStart)
-  }
-  const endVersions =
-    (recording ?? eventLog) &&
-    versions.onPackageVersion(({ name, version }) => {
-      recording?.packageEvent('version', name, version)
-      eventLog?.packageVersion(name, version)
-    })
 
   const tracker = createMatchOutcomeTracker({
     now: () => arrivalInWork?.atMs ?? Date.now(),
@@ -138,7 +118,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
       ring.add({ ...moment, owGameId, atMs: atMs - leadMs })
       const marker = markerCategoryOf(category)
       if (marker && marker !== 'custom')
-        trace?.marker({ seq: arrivalInWork?.seq ?? 0, owGameId, category: marker, leadMs })
+        diagnostics.marker({ seq: arrivalInWork?.seq ?? 0, owGameId, category: marker, leadMs })
       sessions.moment(owGameId, category)
       if (playedGame()(owGameId)) options.onMoment?.(owGameId, moment)
     },
@@ -174,22 +154,16 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
       const [, gameId, payload] = details
       const owGameId = String(Number(gameId))
       const isEvent = channel === 'new-game-event'
-      recording?.arrival(channel, owGameId, payload)
+      diagnostics.payload(channel, owGameId, payload)
       const arrival = parseArrival(channel, payload)
       if (!arrival) {
-        arrivalLog.unreadable(channel, details)
-        const shape = { channel, owGameId, scope: 'unexpected', key: `args-${details.length}` }
-        shapes?.observe({ ...shape, value: redact(details) })
+        diagnostics.unreadable(channel, owGameId, details)
         sessions.unparsed(owGameId)
         return
       }
-      const { scope, key } = arrival
       if (isEvent) sessions.event(owGameId)
       else sessions.info(owGameId)
-      arrivalLog.readable(channel, owGameId, arrival)
-      const safeValue = isWithheldScope(scope) ? '[withheld]' : redactArrival(arrival)
-      shapes?.observe({ channel, owGameId, scope, key, value: safeValue })
-      const seq = trace?.arrival(channel, owGameId, { scope, key, value: safeValue }) ?? 0
+      const seq = diagnostics.arrival(channel, owGameId, arrival)
       inOrder.add({ ...arrival, owGameId, isEvent, atMs: Date.now(), seq })
       if (!isEvent) noteExperience(owGameId, arrival)
     }
@@ -198,14 +172,14 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     const poll = polls.start(gameId)
     const owGameId = String(gameId)
     try {
-      await registerGepFeatures(eventLog ? loggedGepCalls(gep, eventLog) : gep, {
+      await registerGepFeatures(diagnostics.withLoggedCalls(gep), {
         gameId,
         isCancelled: () => stopped || poll.isCancelled(),
         wait,
         report(outcome) {
           // A cancelled run may not overwrite what the one after it found out.
           if (outcome.status !== 'cancelled') sessions.features(owGameId, outcome)
-          recording?.features(owGameId, outcome)
+          diagnostics.features(owGameId, outcome)
         },
       })
     } catch (error) {
@@ -215,18 +189,12 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     }
   }
 
-  function noteLifecycle(kind: 'game-detected' | 'game-exit', owGameId: string, value?: unknown) {
-    trace?.lifecycle(kind, owGameId)
-    shapes?.observe({ channel: kind, owGameId, scope: 'lifecycle', key: kind, value })
-  }
-
   function onDetected(gep: GameEventPackage, event: { enable(): void }, gameId: number, name?: string) {
     const owGameId = String(Number(gameId))
     const isSupported = !isIgnoredGame(owGameId)
     const version = gepVersion()
     console.log(`[gep] game-detected id=${owGameId} supported=${isSupported} gep=${version ?? 'unknown'}`)
-    recording?.gameDetected(owGameId, isSupported, name)
-    noteLifecycle('game-detected', owGameId, { supported: isSupported })
+    diagnostics.gameDetected(owGameId, isSupported, name)
     if (!isSupported) return
     try {
       event.enable()
@@ -245,9 +213,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
   function onExit(gameId: number) {
     const owGameId = String(Number(gameId))
     console.log(`[gep] game-exit id=${owGameId}`)
-    recording?.gameExit(owGameId)
-    noteLifecycle('game-exit', owGameId)
-    shapes?.summarise(owGameId)
+    diagnostics.gameExit(owGameId)
     polls.end(Number(gameId))
     inOrder.flush(owGameId)
     tracker.gameExit(owGameId)
@@ -256,7 +222,6 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     if (summary) options.onSessionSummary?.(summary)
     running.delete(owGameId)
     if (experience?.owGameId === owGameId) experience = undefined
-    arrivalLog.gameEnded()
   }
 
   function onElevated(gameId: number) {
@@ -264,7 +229,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     console.warn(
       `[gep] game ${owGameId} runs as administrator — GEP sends nothing for it unless Kestova runs as administrator too`,
     )
-    recording?.elevatedPrivilegesRequired(owGameId)
+    diagnostics.elevated(owGameId)
     if (!isIgnoredGame(owGameId)) options.onSessionSummary?.(elevatedSession(owGameId, gepVersion()))
   }
 
@@ -273,7 +238,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     const text =
       error instanceof Error ? error.message : typeof error === 'string' ? redact(error) : logText(redact(error))
     console.warn(`[gep] GEP reported an error for game ${owGameId}: ${text}`)
-    recording?.gepError(owGameId, error)
+    diagnostics.error(owGameId, error)
     sessions.error(owGameId)
   }
 
@@ -288,7 +253,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
 
   function attach(gep: GameEventPackage) {
     console.log('[gep] attached to the GEP package')
-    const tap: GepTap | undefined = eventLog && tapGepEmit(gep, eventLog)
+    const tap = diagnostics.tap(gep)
     const removals: (() => void)[] = []
     detach = () => {
       for (const remove of removals) remove()
@@ -340,11 +305,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
       replay?.stop()
       packages?.removeListener('ready', onReady)
       detach?.()
-      shapes?.close()
-      trace?.close()
-      endVersions?.()
-      recording?.close()
-      eventLog?.close()
+      diagnostics.close()
       running.clear()
       experience = undefined
     },
@@ -357,7 +318,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
       console.log(`[gep] collected ${moments.length} moment(s) for the clip's ${seconds.toFixed(2)}s window`)
       return moments
     },
-    traceClipWindow: (clip) => trace?.capture(clip),
+    traceClipWindow: diagnostics.clipWindow,
     currentSession,
     currentMatch(isShown) {
       const session = currentSession(isShown)

@@ -2,8 +2,8 @@ import type { ForegroundInfo } from '../../platform/sidecar-protocol.ts'
 import { isRunning } from '../../processes/is-running.ts'
 
 const POLL_MS = 2_000
-/** One look away is forgiven. */
-const MOST_MISSES = 2
+/** After so many polls in a row without the game, the player counts as having left it. */
+const MISSES_TO_LEAVE = 2
 const FALLBACK_AFTER_MS = 5_000
 const FALLBACK_EVERY_MS = 600_000
 
@@ -30,7 +30,7 @@ interface GameMonitorOptions {
     /** Undefined when it cannot tell. */
     windowAlive(window: { hwnd: number }): Promise<boolean | undefined>
   }
-  /** A capture is being taken: what is in front now says nothing. */
+  /** A capture is being taken, and its own window may be in front of the game. */
   isBusy(): boolean
   overlaySeesGame(): boolean
   isBufferScopedTo(executable: string): boolean
@@ -54,7 +54,7 @@ interface HeldWindow {
 export function startGameMonitor(options: GameMonitorOptions): GameMonitor {
   const { sidecar, isProcessRunning = isRunning } = options
   let held: HeldWindow | undefined
-  /** What clips are named after. It outlasts the window, as the buffer does. */
+  /** The game that clips are named after. Kept after its window has gone, because the buffer still shows it. */
   let played: HeldGameWindow | undefined
   let isInGame = false
   let misses = 0
@@ -84,7 +84,7 @@ export function startGameMonitor(options: GameMonitorOptions): GameMonitor {
   function noteGame(isSeen: boolean, window?: ForegroundWindow) {
     misses = isSeen ? 0 : misses + 1
     const wasInGame = isInGame
-    isInGame = isSeen || (wasInGame && misses < MOST_MISSES)
+    isInGame = isSeen || (wasInGame && misses < MISSES_TO_LEAVE)
     if (isInGame === wasInGame) return
     if (isInGame) {
       options.onInGameChanged(true, window)
@@ -106,7 +106,7 @@ export function startGameMonitor(options: GameMonitorOptions): GameMonitor {
   async function look() {
     const foreground = sidecar.isAvailable() ? await sidecar.foreground().catch(() => undefined) : undefined
     if (hasStopped) return
-    // Nobody can say what is in front: only a game that surely runs on keeps the player in it.
+    // It isn't known what is in front. The player counts as in the game only if that is certain to be running.
     if (!foreground) {
       if (isInGame) noteGame(options.overlaySeesGame() || (held !== undefined && isProcessRunning(held.pid)))
       return

@@ -6,7 +6,7 @@ import type { GameProcess } from './game-process.ts'
 
 /** How many polls in a row must find the game on a new screen before the window follows. */
 const STEADY_POLLS = 2
-/** Counting the screens costs the browser a page of its own, which a running game need not feel on each poll. */
+/** To count the screens, the browser has to open a page. That is too much to do on each poll beside a running game. */
 const RECOUNT_MS = 60_000
 
 /** The screen that a game is on: its name, and its corner. */
@@ -59,7 +59,7 @@ export function planPlacement(situation: PlacementSituation): PlacementPlan {
     return { forget: true, show: true, raise: true, unminimize: Boolean(fits), ...(fits && { bounds: earlier }) }
   }
 
-  // The name holds on scaled screens too, where the corner is in other units than the bounds.
+  // Compares names first: on scaled screens, the corner and the bounds are in different units.
   const game =
     displays.find((display) => display.name === origin?.device) ??
     displays.find((display) => origin && contains(display.bounds, origin.left, origin.top))
@@ -175,7 +175,7 @@ export function createWindowPlacement({
     return counted.screens > 1
   }
 
-  async function move(inGame: boolean, origin?: Origin) {
+  async function move({ inGame, origin }: { inGame: boolean; origin?: Origin }) {
     if (isQuitting() || (inGame ? !isEnabled() : !remembered)) return
     const window = mainWindow()
     const movable = !window.isMaximized && !window.isFullScreen
@@ -201,14 +201,14 @@ export function createWindowPlacement({
   const controller = createPlacementController({
     canPlace: async () => !isQuitting() && isEnabled() && hasOtherScreen(),
     locate,
-    place: (origin) => move(true, origin),
+    place: (origin) => move({ inGame: true, origin }),
   })
 
   return {
     poll: controller.poll,
     async undo() {
       controller.reset()
-      await move(false)
+      await move({ inGame: false })
     },
   }
 }

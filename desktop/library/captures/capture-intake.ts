@@ -41,16 +41,17 @@ export interface CaptureWitnesses {
   currentSession(): GameSession | undefined
   currentMatch(): GameMatch | undefined
   currentUgc?(): ClipExperience | undefined
-  /** The clip's file is there; one that was lost may be cut once more. */
+  /** The recorder's file was there. One that was moved away in time is cut once more, and only that one counts. */
   onRecorded?(): void
   finalize(capture: Pick<CaptureRequest, 'stagedPath' | 'replayDurationMs' | 'targetSec'>): Promise<FinishedCapture>
+  /** The clip is in its place in the clips folder. */
   onPromoted?(finalPath: string): void
   resolveGame(): Promise<ClipGame | undefined>
   /** Gives the experience its display name. */
   resolveUgc?(ugc: ClipExperience): Promise<ClipExperience | undefined>
   collectMoments(startMs: number, endMs: number): Promise<ManifestMoment[]> | ManifestMoment[]
   probeMicTrack(path: string): Promise<number | undefined>
-  /** Adds what else was recorded during a clip that is described; answers its manifest then. */
+  /** Adds what else was recorded during the clip, such as the camera. Answers the manifest that names it. */
   attachTracks?(clip: {
     clipPath: string
     clipStartMs: number
@@ -64,7 +65,7 @@ export interface CaptureWitnesses {
     anchoredToRecorder: boolean
     markerCount: number
   }): void
-  /** The clip stands in the list already, while the game may still tell what has happened in it. */
+  /** Lets the list show the game at once: what happened in the clip may still take a while to collect. */
   nameGame(clipPath: string, entry: Patch<ClipEntry>): Promise<unknown>
   /** Stores what is known of the new clip. */
   describeClip(clipPath: string, entry: Patch<ClipEntry>, manifest: ClipManifest): Promise<unknown>
@@ -108,21 +109,48 @@ async function attempt<T>(what: string, step: () => T | Promise<T>): Promise<T |
   }
 }
 
-/** Turns the recorder's file into a clip of the library, with all that is known about it. Never rejects. */
-export async function processCapturedClip(witnesses: CaptureWitnesses, request: CaptureRequest): Promise<CapturedClip> {
-  const { requestedAtMs, stagedPath, startTimeEpochMs, replayDurationMs, targetSec, origin, event } = request
-  const session = await attempt('read the game session', witnesses.currentSession)
-  const match = await attempt('resolve the clip match', witnesses.currentMatch)
-  const experience = await attempt('read the clip experience', () => witnesses.currentUgc?.())
+/** What is being played. The game may have ended by the time the file is in its place, so this is read first. */
+async function readPlay(witnesses: CaptureWitnesses) {
+  return {
+    session: await attempt('read the game session', witnesses.currentSession),
+    match: await attempt('resolve the clip match', witnesses.currentMatch),
+    experience: await attempt('read the clip experience', () => witnesses.currentUgc?.()),
+  }
+}
 
+async function finalize(witnesses: CaptureWitnesses, { stagedPath, targetSec, replayDurationMs }: CaptureRequest) {
   const finished = await attempt('finalize the captured clip', () =>
     witnesses.finalize({ stagedPath, targetSec, ...(replayDurationMs !== undefined && { replayDurationMs }) }),
   )
+  if (finished) await attempt('report the recorded clip', () => witnesses.onRecorded?.())
+  if (finished?.ok) await attempt('report the promoted clip', () => witnesses.onPromoted?.(finished.finalPath))
+  return finished
+}
+
+async function collectMoments(witnesses: CaptureWitnesses, window: ClipWindow | undefined, requestedAtMs: number) {
+  if (!window) return []
+  const { startMs, endMs, anchoredToRecorder } = window
+  console.log('[recorder] marker window', { anchoredToRecorder, shiftFromRequestMs: endMs - requestedAtMs })
+  return (await attempt('collect clip moments', () => witnesses.collectMoments(startMs, endMs))) ?? []
+}
+
+const traceClipWindow = (
+  witnesses: CaptureWitnesses,
+  { startMs, endMs, anchoredToRecorder }: ClipWindow,
+  clip: { file: string; markerCount: number },
+) =>
+  attempt('trace the clip window', () =>
+    witnesses.traceClipWindow({ ...clip, windowStartMs: startMs, windowEndMs: endMs, anchoredToRecorder }),
+  )
+
+/** Turns the recorder's file into a clip of the library, with all that is known about it. Never rejects. */
+export async function processCapturedClip(witnesses: CaptureWitnesses, request: CaptureRequest): Promise<CapturedClip> {
+  const { requestedAtMs, stagedPath, startTimeEpochMs, replayDurationMs, targetSec, origin, event } = request
+  const { session, match, experience } = await readPlay(witnesses)
+  const finished = await finalize(witnesses, request)
   if (!finished) return { ok: false, finalPath: stagedPath, basename: basename(stagedPath), finalDurationSec: 0 }
-  await attempt('report the recorded clip', () => witnesses.onRecorded?.())
   const { finalPath, finalDurationSec } = finished
   const file = basename(finalPath)
-  if (finished.ok) await attempt('report the promoted clip', () => witnesses.onPromoted?.(finalPath))
 
   const game = await attempt('resolve clip game', witnesses.resolveGame)
   const played = {
@@ -131,8 +159,9 @@ export async function processCapturedClip(witnesses: CaptureWitnesses, request: 
     gamePicked: game?.picked ? (true as const) : undefined,
   }
   await attempt('name the clip game', () => witnesses.nameGame(finalPath, played))
-  const named =
+  const namedExperience =
     experience && (await attempt('name the clip experience', async () => witnesses.resolveUgc?.(experience)))
+
   const window = clipTimeWindow({ startTimeEpochMs, replayDurationMs, finalDurationSec, hotkeyPressMs: requestedAtMs })
   const moments = await collectMoments(witnesses, window, requestedAtMs)
   const micStreamIndex = request.isolatedMicArmed
@@ -153,48 +182,33 @@ export async function processCapturedClip(witnesses: CaptureWitnesses, request: 
     ...(match && { match }),
   })
   const markers = markersFromMoments(manifest.moments)
-  if (window)
-    await attempt('trace the clip window', () =>
-      witnesses.traceClipWindow({
-        file,
-        windowStartMs: window.startMs,
-        windowEndMs: window.endMs,
-        anchoredToRecorder: window.anchoredToRecorder,
-        markerCount: markers.length,
-      }),
-    )
+  if (window) await traceClipWindow(witnesses, window, { file, markerCount: markers.length })
 
-  const known = markers.length > 0 ? markers : undefined
+  const knownMarkers = markers.length > 0 ? markers : undefined
+  const clipTime = window && { clipStartMs: window.startMs, clipEndMs: window.endMs, ...mic }
   const entry: Patch<ClipEntry> = {
     ...played,
     title: event ? clipTitle(game?.name, wholeHeadline(event, manifest.moments)) : undefined,
     capturedAt: manifest.capture.capturedAt,
-    markers: known,
+    markers: knownMarkers,
     match: manifest.match && defined({ ...manifest.match, owGameId: session?.owGameId }),
-    ugc: named ?? experience,
-    tracksOwed:
-      window && witnesses.attachTracks ? { clipStartMs: window.startMs, clipEndMs: window.endMs, ...mic } : undefined,
+    ugc: namedExperience ?? experience,
+    tracksOwed: witnesses.attachTracks && clipTime,
   }
   await attempt('describe the clip', () => witnesses.describeClip(finalPath, entry, manifest))
-  // This takes long: the player may edit or delete the clip meanwhile, and what the program's end interrupts is still owed.
-  const complete =
-    window &&
+  // This takes long: the player may edit or delete the clip meanwhile. Should the program end first, the next start
+  // finds in `tracksOwed` what is still to do.
+  const completeManifest =
+    clipTime &&
     (await attempt('attach the clip tracks', async () =>
-      witnesses.attachTracks?.({ clipPath: finalPath, clipStartMs: window.startMs, clipEndMs: window.endMs, ...mic }),
+      witnesses.attachTracks?.({ clipPath: finalPath, ...clipTime }),
     ))
   await attempt('refresh the clip library', witnesses.onClipWritten)
   return defined({
     ...finished,
     basename: file,
     game: game?.name || undefined,
-    manifest: complete ?? manifest,
-    markers: known,
+    manifest: completeManifest ?? manifest,
+    markers: knownMarkers,
   })
-}
-
-async function collectMoments(witnesses: CaptureWitnesses, window: ClipWindow | undefined, requestedAtMs: number) {
-  if (!window) return []
-  const { startMs, endMs, anchoredToRecorder } = window
-  console.log('[recorder] marker window', { anchoredToRecorder, shiftFromRequestMs: endMs - requestedAtMs })
-  return (await attempt('collect clip moments', () => witnesses.collectMoments(startMs, endMs))) ?? []
 }

@@ -5,7 +5,7 @@ import { z } from 'zod'
 import { defined } from '../../../shared/defined.ts'
 import { writePoster } from '../../media/clips/clip-jobs.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
-import { sendFile, type OnSent, type OutgoingFile } from '../../service/send-file.ts'
+import { sendFile, type OnSent } from '../../service/send-file.ts'
 import {
   aborted,
   type Answer,
@@ -60,12 +60,12 @@ interface UploadControls {
   onSent?: OnSent | undefined
 }
 
-/** What must be left of an address's life once a companion has been sent. */
+/** An upload address must be valid for at least this much longer than its upload takes. */
 const SPARE_MS = 120_000
 const EXCERPT = 400
 
-const known = z.object({ alreadyInLibrary: z.string() })
-const newUpload = z.object({
+const alreadyThere = z.object({ alreadyInLibrary: z.string() })
+const ticket = z.object({
   uploadId: z.string().min(1),
   uploadUrl: z.string().min(1),
   contentType: z.string().min(1),
@@ -74,14 +74,23 @@ const newUpload = z.object({
   companionUploadUrls: z.record(z.string(), z.string()).catch({}),
   posterUploadUrl: z.string().optional().catch(undefined),
 })
-type Ticket = z.infer<typeof newUpload>
-/** Null when it is neither. */
-const announced = z.union([known, newUpload]).nullable().catch(null)
-const committed = z.object({ cloudClipId: z.string() })
+/** The service's answer to an announced upload: where its files go, and until when. */
+type Ticket = z.infer<typeof ticket>
+/** Null for an answer in neither form. */
+const announceAnswer = z.union([alreadyThere, ticket]).nullable().catch(null)
+const commitAnswer = z.object({ cloudClipId: z.string() })
 
 interface Measured<File> {
   file: File
   size: number
+}
+
+/** What is sent of a clip. The service must know all sizes before. */
+interface Files {
+  clip: Measured<string>
+  /** Has the size 0 if none could be made. */
+  poster: Measured<string>
+  companions: readonly Measured<Companion>[]
 }
 
 const sizeOf = async (path: string) => (await stat(path).catch(() => undefined))?.size ?? 0
@@ -124,13 +133,7 @@ export function createCloudUploads({
     return { file, size: await sizeOf(file) }
   }
 
-  const announce = (
-    upload: CloudUpload,
-    size: number,
-    posterSize: number,
-    companions: readonly Measured<Companion>[],
-    signal: AbortSignal | undefined,
-  ) => {
+  function announce(upload: CloudUpload, { clip, poster, companions }: Files, signal: AbortSignal | undefined) {
     const { fileName: filename, contentType, contentHash, replacesCloudClipId, render } = upload
     const sent = companions.map(({ file: { filePath: _, ...companion }, size: sizeBytes }) =>
       defined({ ...companion, sizeBytes }),
@@ -138,33 +141,33 @@ export function createCloudUploads({
     const body = defined({
       filename,
       contentType,
-      sizeBytes: size,
-      posterSizeBytes: posterSize || undefined,
+      sizeBytes: clip.size,
+      posterSizeBytes: poster.size || undefined,
       contentHash,
       replacesCloudClipId,
       render,
       // An empty list tells the service to drop the old clip's.
       companions: sent.length > 0 || replacesCloudClipId ? sent : undefined,
     })
-    const options = { answer: announced, signal, excerpt: EXCERPT }
+    const options = { answer: announceAnswer, signal, excerpt: EXCERPT }
     return announceInTurn(unlessAborted(signal, () => api.call('POST /api/cloud-clips/presign', { body }, options)))
   }
 
-  /** Companions go in order for as long as the addresses given out for them surely last. */
+  /** Sends the companions one after another, and stops before the addresses given out for them expire. */
   async function sendCompanions(
-    ticket: Ticket,
+    to: Ticket,
     companions: readonly Measured<Companion>[],
     bytesPerMs: number,
     { signal, onBytes }: { signal: AbortSignal | undefined; onBytes: (sent: number) => void },
   ) {
-    const ends = [ticket.urlExpiresAt, ticket.expiresAt].map((time) => Date.parse(time ?? '')).filter(Number.isFinite)
+    const ends = [to.urlExpiresAt, to.expiresAt].map((time) => Date.parse(time ?? '')).filter(Number.isFinite)
     let before = 0
     for (const { file, size } of companions) {
       if (ends.length > 0 && bytesPerMs > 0 && now() + size / bytesPerMs + SPARE_MS > Math.min(...ends)) {
         console.warn('[cloud-upload] no time left to send a companion file before the upload expires; kept without it')
         return
       }
-      const url = ticket.companionUploadUrls[file.kind] ?? ''
+      const url = to.companionUploadUrls[file.kind] ?? ''
       const outgoing = { path: file.filePath, size, contentType: 'video/mp4' }
       const { ok } = await sendFile(url, outgoing, { signal, onSent: (sent) => onBytes(before + sent) })
       if (signal?.aborted) return
@@ -173,26 +176,21 @@ export function createCloudUploads({
     }
   }
 
-  async function transfer(
-    ticket: Ticket,
-    clip: OutgoingFile,
-    poster: Measured<string>,
-    companions: readonly Measured<Companion>[],
-    { signal, onSent }: UploadControls,
-  ) {
-    const awaited = companions.filter(({ file }) => ticket.companionUploadUrls[file.kind])
+  async function transfer(to: Ticket, { clip, poster, companions }: Files, { signal, onSent }: UploadControls) {
+    const awaited = companions.filter(({ file }) => to.companionUploadUrls[file.kind])
     const total = awaited.reduce((sum, { size }) => sum + size, clip.size)
     const startedAt = now()
-    const sent = await sendFile(ticket.uploadUrl, clip, { signal, onSent: (bytes) => onSent?.(bytes, total) })
+    const outgoing = { path: clip.file, size: clip.size, contentType: to.contentType }
+    const sent = await sendFile(to.uploadUrl, outgoing, { signal, onSent: (bytes) => onSent?.(bytes, total) })
     if (!sent.ok) return sent
     const bytesPerMs = clip.size / Math.max(1, now() - startedAt)
-    if (ticket.posterUploadUrl && poster.size > 0)
+    if (to.posterUploadUrl && poster.size > 0)
       await sendFile(
-        ticket.posterUploadUrl,
+        to.posterUploadUrl,
         { path: poster.file, size: poster.size, contentType: 'image/jpeg' },
         { signal },
       )
-    await sendCompanions(ticket, awaited, bytesPerMs, {
+    await sendCompanions(to, awaited, bytesPerMs, {
       signal,
       onBytes: (bytes) => onSent?.(clip.size + bytes, total),
     })
@@ -204,7 +202,7 @@ export function createCloudUploads({
     const facts = { origin, render, replacesCloudClipId, title, manifest, capturedAt, gameName, robloxUniverseId }
     const durationSec = upload.durationSec > 0 ? upload.durationSec : undefined
     const body = defined({ uploadId, ...facts, durationSec, contentHash: upload.contentHash })
-    const options = { answer: committed, signal, excerpt: EXCERPT }
+    const options = { answer: commitAnswer, signal, excerpt: EXCERPT }
     const send = () =>
       commitInTurn(unlessAborted(signal, () => api.call('POST /api/cloud-clips/commit', { body }, options)))
     const answer = await send()
@@ -226,21 +224,24 @@ export function createCloudUploads({
       const companions = await Promise.all(
         (upload.companions ?? []).map(async (file) => ({ file, size: await sizeOf(file.filePath) })),
       )
-      const there = companions.filter((companion) => companion.size > 0)
       const poster = await makePoster(upload, signal)
+      const files = {
+        clip: { file: upload.filePath, size },
+        poster,
+        companions: companions.filter((companion) => companion.size > 0),
+      }
       try {
-        const place = await announce(upload, size, poster.size, there, signal)
-        if (!place.ok) return { ...place, phase: 'presign' }
-        if (!place.body) return { ...failed('Malformed presign response'), phase: 'presign' }
-        if ('alreadyInLibrary' in place.body)
-          return { ok: true, status: place.status, cloudClipId: place.body.alreadyInLibrary, alreadyInLibrary: true }
+        const announced = await announce(upload, files, signal)
+        if (!announced.ok) return { ...announced, phase: 'presign' }
+        const { status, body } = announced
+        if (!body) return { ...failed('Malformed presign response'), phase: 'presign' }
+        if ('alreadyInLibrary' in body)
+          return { ok: true, status, cloudClipId: body.alreadyInLibrary, alreadyInLibrary: true }
 
-        const { uploadId, contentType } = place.body
-        const clip = { path: upload.filePath, size, contentType }
-        const sent = await transfer(place.body, clip, poster, there, controls)
-        const answer = sent.ok ? await commit(upload, uploadId, signal) : sent
+        const sent = await transfer(body, files, controls)
+        const answer = sent.ok ? await commit(upload, body.uploadId, signal) : sent
         if (answer.ok) return { ok: true, status: answer.status, cloudClipId: answer.body.cloudClipId }
-        cancel(uploadId)
+        cancel(body.uploadId)
         return { ...answer, phase: sent.ok ? 'commit' : 'transfer' }
       } finally {
         await rm(poster.file, { force: true }).catch(() => {}) // the system clears its folder

@@ -4,7 +4,7 @@ import { workFileOf } from '../../files/video-names.ts'
 import { FILL_GAPS, WAIT_FOR_SOUND } from '../clips/clip-jobs.ts'
 import { argList } from '../tool/arg-list.ts'
 import { audioStreams, probeStreams, type ProbeResult } from '../tool/probe-streams.ts'
-import { pipeFfmpeg, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
+import { type JobControls, runJob, runTransformJob } from '../tool/run-ffmpeg.ts'
 import { LIMITER } from './limiter.ts'
 import { micSuppressStream } from './mic-suppressor.ts'
 
@@ -53,12 +53,13 @@ function checkDelta(delta: number) {
 }
 
 /**
- * Adds the microphone to the mix, or takes from it, by the delta. The microphone's own stream stays as it is. One that was
- * switched on during the game begins late, and the tool would leave out all that was heard before.
+ * Adds the microphone to the mix, or subtracts it, by the delta. Its own stream stays as it is. If the microphone was
+ * switched on during the game, that stream begins late, and is filled up with silence: otherwise the tool would drop
+ * all sound before it.
  */
 function micRemixArgs(input: string, output: string, { mixIndex, micIndex }: MicTracks, delta: number) {
   checkDelta(delta)
-  const doubled = Math.round(2 * delta * 10_000) / 10_000 // a mix of two halves each of them
+  const doubled = Math.round(2 * delta * 10_000) / 10_000 // mixing two sounds halves each of them
   const graph = [
     `[0:${mixIndex}]${FILL_GAPS},volume=2[mix]`,
     `[0:${micIndex}]${FILL_GAPS},volume=${doubled},apad[mic]`,
@@ -97,17 +98,14 @@ export async function remixMic(
   const timeoutMs = Math.max(60_000, Math.ceil(durationSec ?? UNKNOWN_LENGTH_SEC) * 1000)
 
   if (gain === 0) {
-    const decodeArgs = decodeTracksArgs(input, tracks)
-    const encodeArgs = encodeMixArgs(input, output, tracks)
-    await pipeFfmpeg(
-      ffmpegPath,
-      decodeArgs,
-      encodeArgs,
-      micSuppressStream(delta),
+    const job = {
+      decodeArgs: decodeTracksArgs(input, tracks),
+      transform: micSuppressStream(delta),
+      encodeArgs: encodeMixArgs(input, output, tracks),
       timeoutMs,
-      'mic-suppress',
-      controls.signal,
-    )
+      label: 'mic-suppress',
+    }
+    await runTransformJob(ffmpegPath, job, controls.signal)
     controls.onProgress?.(1)
   } else {
     const args = micRemixArgs(input, output, tracks, delta)

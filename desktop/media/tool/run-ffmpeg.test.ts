@@ -7,7 +7,7 @@ import { afterAll, expect, test } from 'vitest'
 import { ffmpegPath, makeClip } from '../test/clips.ts'
 import { argList } from './arg-list.ts'
 import { probeStreams } from './probe-streams.ts'
-import { runFfmpeg, runFfmpegStreaming } from './run-ffmpeg.ts'
+import { runFfmpeg, runStreamingJob } from './run-ffmpeg.ts'
 import { anyMediaJobRunning, killAllMediaJobs } from './run-process.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'kestova-ffmpeg-'))
@@ -51,7 +51,8 @@ test.each([
 const diskFull = () => Promise.reject(new Error('disk full'))
 
 test('a consumer that fails ends the run', async () => {
-  await expect(runFfmpegStreaming(ffmpegPath, endless, 9000, 'test', diskFull)).rejects.toThrow('disk full')
+  const job = { args: endless, timeoutMs: 9000, label: 'test', consume: diskFull }
+  await expect(runStreamingJob(ffmpegPath, job)).rejects.toThrow('disk full')
   expect(anyMediaJobRunning()).toBe(false)
 })
 

@@ -66,7 +66,7 @@ export async function runJob(ffmpegPath: string, job: MediaJob, { signal, onProg
     })
   }
   const { stderrTail } = await runFfmpeg(ffmpegPath, args, timeoutMs, label, { signal, attach })
-  // The header of a recording that was cut off still promises what is missing.
+  // The source is cut off: its header promises pictures that aren't there.
   if (framesWritten(stderrTail) === 0) throw new Error(`ffmpeg ${label} found no picture to write`)
   await markHevc(args.at(-1) ?? '')
   onProgress?.(1)
@@ -89,16 +89,16 @@ async function allOrStop(tasks: readonly Promise<unknown>[], stop: () => void) {
 const eitherSignal = (own: AbortController, signal?: AbortSignal) =>
   signal ? AbortSignal.any([own.signal, signal]) : own.signal
 
-/** Hands standard output to a consumer as it comes, and standard error line by line. */
-export async function runFfmpegStreaming(
-  ffmpegPath: string,
-  args: readonly string[],
-  timeoutMs: number,
-  label: string,
-  consume: (stdout: Readable) => Promise<unknown>,
-  onStderrLine: (line: string) => void = () => {},
-  signal?: AbortSignal,
-): Promise<void> {
+interface StreamingJob extends Pick<MediaJob, 'args' | 'timeoutMs' | 'label'> {
+  /** Gets standard output as it comes. */
+  consume(stdout: Readable): Promise<unknown>
+  /** Gets standard error line by line. */
+  onStderrLine?(line: string): void
+}
+
+/** Runs a job whose product is read while it runs. */
+export async function runStreamingJob(ffmpegPath: string, job: StreamingJob, signal?: AbortSignal): Promise<void> {
+  const { args, timeoutMs, label, consume, onStderrLine = () => {} } = job
   const stop = new AbortController()
   let consumed: Promise<unknown> = Promise.resolve()
   const run = runFfmpeg(ffmpegPath, args, timeoutMs, label, {
@@ -112,16 +112,15 @@ export async function runFfmpegStreaming(
   await allOrStop([run, consumed], () => stop.abort())
 }
 
+interface TransformJob extends Pick<MediaJob, 'timeoutMs' | 'label'> {
+  decodeArgs: readonly string[]
+  transform: Transform
+  encodeArgs: readonly string[]
+}
+
 /** Decodes with one ffmpeg, changes the raw stream on its way, and encodes it with another. */
-export async function pipeFfmpeg(
-  ffmpegPath: string,
-  decodeArgs: readonly string[],
-  encodeArgs: readonly string[],
-  transform: Transform,
-  timeoutMs: number,
-  label: string,
-  signal?: AbortSignal,
-): Promise<void> {
+export async function runTransformJob(ffmpegPath: string, job: TransformJob, signal?: AbortSignal): Promise<void> {
+  const { decodeArgs, transform, encodeArgs, timeoutMs, label } = job
   const stop = new AbortController()
   const either = eitherSignal(stop, signal)
   const ends: { from?: Readable; to?: Writable } = {}

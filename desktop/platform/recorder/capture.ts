@@ -10,6 +10,7 @@ import { createLineSplitter, stopAndWait } from '../sidecar-process.ts'
 import { pictureEnvironment } from '../window-picture.ts'
 import { isBlack } from './black-picture.ts'
 import { pictureArguments, soundArguments } from './capture-command.ts'
+import { followPictureRun, type PictureRun } from './picture-run.ts'
 import type { PictureFinder, SeenPicture } from './picture-source.ts'
 import { NothingRecorded, type RecorderTool } from './recorder-tools.ts'
 import { createSoundFeeds, NO_SOUND } from './sound-feed.ts'
@@ -18,14 +19,12 @@ import { createTape, type Tape } from './tape.ts'
 import { createToolReport, type ToolReport } from './tool-report.ts'
 import { watchWallClock } from './wall-clock.ts'
 
-const LOOK_EVERY_MS = 150
-const FIRST_PICTURE_TIMEOUT_MS = 10_000
-const STALLED_AFTER_MS = 3_000
-/** No game draws so seldom while it moves. */
-const STILL_AFTER_MS = 500
 const STOP_TIMEOUT_MS = 2_000
 const RESTART_AFTER_MS = 500
-/** No game begins so slowly. Where the desktop cannot be seen, as with some games that have the screen to themselves, it is black. */
+/**
+ * A picture that is black for this long counts as one that can't be recorded. That happens with some games in exclusive
+ * full screen.
+ */
 const BLACK_AFTER_MS = 20_000
 const MAX_RESTARTS_IN_A_ROW = 5
 
@@ -38,7 +37,7 @@ interface CaptureRun {
   trackMask: number
   picture: PictureFinder
   soundSystem: SoundSystem
-  /** Ends when nobody reads a cut any more: what it was taken from goes only then. */
+  /** Resolves when all cuts have been read. Only then may the recorded files be deleted. */
   untilSaved(): Promise<unknown>
   onStatistics(statistics: RecorderStatistics): void
   /** The first picture is there: of all, or since the recording began anew. */
@@ -64,9 +63,10 @@ const soundOf = ({ settings, trackMask }: Pick<CaptureRun, 'settings' | 'trackMa
 const hearsMicrophone = ({ audioSettings }: CaptureSettings) => (audioSettings.inputs ?? []).length > 0
 
 /**
- * Records until it is stopped. Resolves with the first picture, or once it is clear that there is nothing to see yet: a
- * game that is covered, minimised or locked away makes a pause, at any time. Picture and sound come from a tool each: one
- * for the picture knows a single size and is followed by another when that changes, while the sound goes on without a gap.
+ * Records until it is stopped. Resolves with the first picture, or when there is none yet: while a game is covered,
+ * minimised or behind the lock screen, the recording pauses. Picture and sound are recorded by separate runs of the
+ * media tool. One for the picture has a fixed size, and is replaced when the game changes its size, while the sound
+ * goes on without a gap.
  */
 export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
   const feeds = createSoundFeeds(run.soundSystem)
@@ -76,8 +76,7 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
   const tools = new Set<ReturnType<typeof startProcess>>()
   let tapes = 0
   let tape = newTape()
-  let renewStill: (() => void) | undefined
-  let endPicture: (() => void) | undefined
+  let pictureRun: PictureRun | undefined
   let endSound: (() => void) | undefined
   let hasBegun = false
   let answerStart: (() => void) | undefined
@@ -93,7 +92,10 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
     return createTape({ folder: join(run.folder, String(tapes)), keepMs })
   }
 
-  /** The tools count by the wall clock. After a leap they would fill the hours between with copies of one picture. */
+  /**
+   * The clock was changed, or the machine was asleep. The tools use the wall clock, and would fill the time between
+   * with copies of one picture.
+   */
   function beginAnew() {
     console.log('[recorder] the clock has leapt, as after sleep — recording anew')
     const before = tape
@@ -118,54 +120,20 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
     const args = pictureArguments(picture.input, settings, run.tool, to.pictureStart({ isOnlyOne: asksWindow }))
     const report = createToolReport(run.onStatistics, asksWindow ? settings.videoSettings.fps : undefined)
     const { tool, complaint } = startTool(args, report)
-    endPicture = () => end({ goesOn: true })
-    // Counted in looks, not by the clock: a host that was busy for seconds has not read the pictures that came.
-    let looksLeft = FIRST_PICTURE_TIMEOUT_MS / LOOK_EVERY_MS
-    let seen: SeenPicture | undefined = picture
-    let hasPicture = false
-    let wroteAtMs = 0
-    /** The next tool brings what a cut still waits for. */
-    let hasNext = false
-
-    function end({ goesOn }: { goesOn: boolean }, by?: NodeJS.Signals) {
-      hasNext ||= goesOn
-      tool.kill(by)
-    }
-    /** A window that stands still draws nothing. Another tool gets its picture all the same, and nothing is missed. */
-    const renew = () => end({ goesOn: asksWindow && hasPicture }, 'SIGKILL')
-    renewStill = () => {
-      if (asksWindow && hasPicture && performance.now() - wroteAtMs > STILL_AFTER_MS) renew()
-    }
-
-    async function look() {
-      looksLeft -= 1
-      if (looksLeft < 0) renew()
-      const now = await run.picture.find().catch(() => undefined)
-      // A window that is being dragged has many sizes; the one that it keeps counts.
-      if (!isDeepStrictEqual(now, picture) && isDeepStrictEqual(now, seen)) end({ goesOn: now !== undefined })
-      seen = now
-    }
-    const looking = setInterval(() => void look(), LOOK_EVERY_MS)
+    pictureRun = followPictureRun({
+      picture,
+      tool,
+      ended: complaint,
+      tape: to,
+      findPicture: run.picture.find,
+      onFirstPicture() {
+        noteBegun()
+        run.onStarted()
+      },
+    })
     const judging = setTimeout(() => void judge(picture, to), BLACK_AFTER_MS)
-
-    to.pictures.beginStream()
-    tool.stdout.on('data', (chunk: Buffer) => {
-      hasPicture = true
-      wroteAtMs = performance.now()
-      to.isSeeing = true
-      looksLeft = STALLED_AFTER_MS / LOOK_EVERY_MS
-      const isFirst = !to.pictures.span
-      to.pictures.write(chunk)
-      if (!isFirst || !to.pictures.span) return
-      noteBegun()
-      run.onStarted()
-    })
-    const lastWords = await complaint.finally(() => {
-      clearInterval(looking)
-      clearTimeout(judging)
-    })
-    if (!hasNext) to.isSeeing = false
-    return { hasPicture, lastWords }
+    const hasPicture = await pictureRun.hadPicture.finally(() => clearTimeout(judging))
+    return { hasPicture, lastWords: await complaint }
   }
 
   async function judge(picture: SeenPicture, { pictures }: Tape) {
@@ -195,7 +163,7 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
         failures = 0
         continue
       }
-      // A size that is out of date by the time the tool has started is no failure.
+      // It doesn't count as a failure if the window has got another size meanwhile.
       failures = isDeepStrictEqual(await run.picture.find(), picture) ? failures + 1 : 0
       if (failures > (hasBegun ? MAX_RESTARTS_IN_A_ROW : 0))
         throw new NothingRecorded(lastWords || 'the recording ended by itself', picture)
@@ -218,7 +186,7 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
       endSound = () => {
         hasNext = true
         endFeed()
-        for (const pipe of pipes) pipe.end() // newer tools do not end while there is something to hear
+        for (const pipe of pipes) pipe.end() // newer tools don't end before their inputs do
         tool.kill()
       }
       const endFeed = feeds.give(pipes, from.wallClockMs, endSound)
@@ -263,17 +231,17 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
 
   return {
     cut(pastMs) {
-      renewStill?.()
+      pictureRun?.renewIfStill()
       return tape.cut(pastMs)
     },
     adjust(next) {
       const before = { settings, trackMask }
       ;({ settings, keepMs, trackMask } = next)
       tape.keep(keepMs)
-      // Another tool follows, as after a change of size.
-      if (!isDeepStrictEqual(pictureOf(settings), pictureOf(before.settings))) endPicture?.()
+      // A new run begins, as after a change of size.
+      if (!isDeepStrictEqual(pictureOf(settings), pictureOf(before.settings))) pictureRun?.replace()
       if (isDeepStrictEqual(soundOf({ settings, trackMask }), soundOf(before))) return
-      // The game's sound is mixed with that of a microphone that the player has switched off.
+      // The microphone was switched off, and what has been recorded so far has its sound in it.
       if (hearsMicrophone(before.settings) && !hearsMicrophone(settings)) tape.forgetSounds()
       endSound?.()
     },

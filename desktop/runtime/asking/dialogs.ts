@@ -1,4 +1,5 @@
 import { basename, dirname } from 'node:path'
+import { systemTextsIn } from '../../texts/system-texts.ts'
 import type { Dialogs, MessageBox, Rectangle } from '../runtime.ts'
 import { centredIn } from '../windows/places.ts'
 import { fileChooserQuestion, type FileChooserOptions } from './file-chooser.ts'
@@ -16,29 +17,30 @@ export interface OpenDialog {
 
 export interface DialogsOptions {
   questions: Questions
-  places: Readonly<Record<string, string>>
-  /** Where a dialog opens, usually the main window; undefined leaves it to the desktop. */
+  places: FileChooserOptions['places']
+  /** The window that dialogs open over, usually the main window. Undefined leaves the place to the desktop. */
   parentBounds(): Rectangle | undefined
   onOpened(dialog: OpenDialog, closed: Promise<unknown>): void
 }
 
+const inEnglish = () => systemTextsIn('en')
+
 export function createDialogs({ questions, places, parentBounds, onOpened }: DialogsOptions): Dialogs {
+  let texts = inEnglish
+
   function ask<Answer>(options: QuestionOptions<Answer>): Question<Answer> {
     const parent = parentBounds()
     const place = parent && centredIn(parent, options.window)
     return questions.ask({ ...options, window: { ...options.window, ...place } })
   }
 
-  async function choose(options: Omit<FileChooserOptions, 'places'>) {
-    const question = ask(fileChooserQuestion({ ...options, places }))
+  async function choose(options: Omit<FileChooserOptions, 'places' | 'texts'>) {
+    const question = ask(fileChooserQuestion({ ...options, places, texts: texts().chooser }))
     const kind = options.kind === 'save' ? 'save' : 'open'
     const answer = (paths: number | readonly string[]) => question.settle(typeof paths === 'number' ? [] : paths)
     onOpened({ kind, title: options.title, answer }, question.answer)
     return question.answer
   }
-
-  const home = places['Home'] ?? '/'
-  const titles = { file: 'Choose a file', files: 'Choose files', folder: 'Choose a folder' }
 
   return {
     message(box) {
@@ -47,12 +49,14 @@ export function createDialogs({ questions, places, parentBounds, onOpened }: Dia
       onOpened({ kind: 'message', title: box.title, message: box, answer }, question.answer)
       return question.answer
     },
-    open: ({ kind, title = titles[kind], startIn = home, ...options }) => choose({ ...options, kind, title, startIn }),
+    open: ({ kind, title = texts().chooser[kind], startIn = places.home, ...options }) =>
+      choose({ ...options, kind, title, startIn }),
     async save({ suggestedPath, filters }) {
-      const startIn = suggestedPath && dirname(suggestedPath) !== '.' ? dirname(suggestedPath) : home
+      const startIn = suggestedPath && dirname(suggestedPath) !== '.' ? dirname(suggestedPath) : places.home
       const suggestedName = suggestedPath && basename(suggestedPath)
-      const [path] = await choose({ kind: 'save', title: 'Save as', startIn, suggestedName, filters })
+      const [path] = await choose({ kind: 'save', title: texts().chooser.saveAs, startIn, suggestedName, filters })
       return path
     },
+    speak: (chosen) => void (texts = chosen),
   }
 }

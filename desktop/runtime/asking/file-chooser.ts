@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, parse, resolve } from 'node:path'
 import { escapeMarkup } from '../../../shared/escape-markup.ts'
+import type { SystemTexts } from '../../texts/system-texts.ts'
 import type { FileFilter } from '../runtime.ts'
 import { pageOf } from './look.ts'
 import type { QuestionOptions } from './questions.ts'
@@ -10,27 +11,29 @@ export interface FileChooserOptions {
   kind: 'file' | 'files' | 'folder' | 'save'
   title: string
   startIn: string
-  /** What the button says that ends the choice. */
+  /** The text of the button that confirms the choice. */
   button?: string | undefined
   /** Lets people name a folder that is still to be made. */
   takesNewFolder?: boolean | undefined
   /** The name that a file to be saved starts with. */
   suggestedName?: string | undefined
   filters?: readonly FileFilter[] | undefined
-  /** Folders that people keep things in, by the name to show. */
-  places: Readonly<Record<string, string>>
+  /** Shortcuts to folders. */
+  places: Readonly<Record<'home' | 'videos' | 'pictures', string>>
+  texts: SystemTexts['chooser']
 }
 
 const STYLE = /* css */ `
 main { display: flex; gap: 16px; flex: 1; min-height: 0; }
 nav { display: flex; flex-direction: column; gap: 4px; width: 148px; flex: none; }
-nav a, .list a, .list label { display: flex; gap: 12px; align-items: center; min-height: 36px; padding: 0 12px; border-radius: 8px; }
-nav a:hover, .list a:hover, .list label:hover { background: var(--inner); }
-nav a.here { background: var(--inner); color: var(--accent); }
+nav button, .list button, .list label { display: flex; gap: 12px; align-items: center; width: 100%; min-height: 36px; padding: 0 12px; border-radius: 8px; }
+nav button, .list button { background: none; font-weight: inherit; text-align: start; }
+nav button:hover, .list button:hover, .list label:hover { background: var(--inner); }
+nav button.here { background: var(--inner); color: var(--accent); }
 .list { flex: 1; overflow: auto; scrollbar-width: thin; scrollbar-color: var(--line) transparent; border: 1px solid var(--border); border-radius: 12px; padding: 4px; }
 .list label { cursor: pointer; }
 .list label:has(:checked) { outline: 2px solid var(--accent); outline-offset: -2px; }
-.list label > span, .list a > span { flex: 1; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
+.list label > span, .list button > span { flex: 1; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 .list small { color: var(--faint); font-size: 12px; }
 .folder::before { content: ''; width: 12px; height: 9px; background: var(--accent); clip-path: polygon(0 0, 5px 0, 5px 3px, 100% 3px, 100% 100%, 0 100%); }
 .list input { appearance: none; width: 12px; height: 12px; background: var(--line); }
@@ -39,11 +42,11 @@ nav a.here { background: var(--inner); color: var(--accent); }
 .name { flex: 1; height: 36px; padding: 0 12px; border: 1px solid var(--line); border-radius: 8px; background: var(--page); color: var(--text); font: inherit; }
 .path { color: var(--faint); direction: rtl; text-align: left; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 .path.taken { color: var(--warning); }
-.list a:not(.folder)::before { content: ''; width: 12px; }
+.list button:not(.folder)::before { content: ''; width: 12px; }
 .buttons .quiet { margin-left: 0; }
 `
 
-const VERBS = { file: 'Open', files: 'Open', folder: 'Choose this folder', save: 'Save' }
+const VERBS = { file: 'open', files: 'open', folder: 'openFolder', save: 'save' } as const
 const MAX_ENTRIES = 2000
 
 interface Entry {
@@ -53,7 +56,9 @@ interface Entry {
   size: number
 }
 
-const linkTo = (fields: Record<string, string>) => `?${escapeMarkup(new URLSearchParams(fields).toString())}`
+/** Leads into a folder. Not a link, because the browser writes a link's address over the window's corner. */
+const wayTo = (path: string, content: string, look = '') =>
+  `<button class="${look}" name="to" value="${escapeMarkup(path)}">${content}</button>`
 
 const sizeText = (bytes: number) =>
   bytes < 1e6
@@ -89,12 +94,16 @@ function typedName(form: URLSearchParams) {
   return name === '.' || name === '..' ? '' : name
 }
 
-/** Walks through the folders of this machine, each step a page of its own. Answers the chosen paths. */
+/**
+ * A page for choosing files or folders. Each folder that the player opens is a page of its own. Answers the chosen
+ * paths.
+ */
 export function fileChooserQuestion(options: FileChooserOptions): QuestionOptions<readonly string[]> {
   const {
     kind,
     title,
-    button = VERBS[options.kind],
+    texts,
+    button = texts[VERBS[kind]],
     takesNewFolder,
     filters = [],
     places,
@@ -104,13 +113,13 @@ export function fileChooserQuestion(options: FileChooserOptions): QuestionOption
   const accepts = (name: string) =>
     kind !== 'folder' &&
     (extensions.length === 0 || extensions.includes('.*') || extensions.includes(extname(name).toLowerCase()))
-  const folderOf = (form: URLSearchParams) => resolve(form.get('in') ?? options.startIn)
+  const folderOf = (form: URLSearchParams) => resolve(form.get('to') ?? form.get('in') ?? options.startIn)
 
   const row = ({ name, path, isFolder, size }: Entry) => {
     const text = `<span>${escapeMarkup(name)}</span>`
-    if (isFolder) return `<a class="folder" href="${linkTo({ in: path })}">${text}</a>`
+    if (isFolder) return wayTo(path, text, 'folder')
     if (kind === 'save') {
-      return `<a href="${linkTo({ in: dirname(path), name })}">${text}<small>${sizeText(size)}</small></a>`
+      return `<button name="take" value="${escapeMarkup(name)}">${text}<small>${sizeText(size)}</small></button>`
     }
     const input = `<input type="${kind === 'files' ? 'checkbox' : 'radio'}" name="file" value="${escapeMarkup(path)}">`
     return `<label>${input}${text}<small>${sizeText(size)}</small></label>`
@@ -127,29 +136,25 @@ export function fileChooserQuestion(options: FileChooserOptions): QuestionOption
     const folder = folderOf(form)
     const entries = await entriesOf(folder, accepts)
     const rooms = [
-      ...Object.entries(places),
-      ...drives().map((drive) => [drive === '/' ? 'This computer' : drive, drive]),
+      { name: texts.home, path: places.home },
+      { name: texts.videos, path: places.videos },
+      { name: texts.pictures, path: places.pictures },
+      ...drives().map((path) => ({ name: path === '/' ? texts.computer : path, path })),
     ]
-    const navigation = rooms.map(
-      ([name = '', path = '']) =>
-        `<a ${path === folder ? 'class="here"' : ''} href="${linkTo({ in: path })}">${escapeMarkup(name)}</a>`,
-    )
-    const up =
-      parse(folder).root === folder
-        ? ''
-        : `<a class="folder" href="${linkTo({ in: dirname(folder) })}"><span>..</span></a>`
-    const list = entries.length > 0 ? entries.map(row).join('') : '<p class="empty">Nothing here to choose.</p>'
+    const navigation = rooms.map(({ name, path }) => wayTo(path, escapeMarkup(name), path === folder ? 'here' : ''))
+    const up = parse(folder).root === folder ? '' : wayTo(dirname(folder), '<span>..</span>', 'folder')
+    const list = entries.length > 0 ? entries.map(row).join('') : `<p class="empty">${escapeMarkup(texts.empty)}</p>`
     const nameFields = {
-      save: `<input class="name" name="name" value="${escapeMarkup(form.get('name') ?? suggestedName)}" autofocus>`,
-      folder: takesNewFolder ? '<input class="name" name="name" placeholder="New folder" aria-label="New folder">' : '',
+      save: `<input class="name" name="name" value="${escapeMarkup(form.get('take') ?? form.get('name') ?? suggestedName)}" autofocus>`,
+      folder: takesNewFolder
+        ? `<input class="name" name="name" placeholder="${escapeMarkup(texts.newFolder)}" aria-label="${escapeMarkup(texts.newFolder)}">`
+        : '',
       file: '',
       files: '',
     }
     const path = form.get('do') === 'choose' && kind === 'save' ? fileToSave(form) : undefined
     const taken = path && `<input type="hidden" name="replace" value="${escapeMarkup(path)}">`
-    const note = taken
-      ? `<bdi>${escapeMarkup(basename(path))} is there already. Save again to replace it.</bdi>`
-      : undefined
+    const note = taken ? `<bdi>${escapeMarkup(texts.taken.replace('{name}', () => basename(path)))}</bdi>` : undefined
     return pageOf(
       title,
       `<body><h1>${escapeMarkup(title)}</h1>
@@ -157,7 +162,7 @@ export function fileChooserQuestion(options: FileChooserOptions): QuestionOption
 <input type="hidden" name="in" value="${escapeMarkup(folder)}">
 <main><nav>${navigation.join('')}</nav><div class="list">${up}${list}</div></main>
 ${taken ?? ''}<p class="path ${taken ? 'taken' : ''}">${note ?? `<bdi>${escapeMarkup(folder)}</bdi>`}</p>
-<div class="buttons"><button class="quiet" name="do" value="cancel" data-cancel>Cancel</button>
+<div class="buttons"><button class="quiet" name="do" value="cancel" data-cancel>${escapeMarkup(texts.cancel)}</button>
 ${nameFields[kind]}<button class="next" name="do" value="choose">${escapeMarkup(button)}</button></div></form>`,
       STYLE,
     )

@@ -27,15 +27,17 @@ export interface NoticesOptions {
 const WIDTH = 360
 const MARGIN = 16
 const SHOWN_MS = 6000
-/** How long a notice may wait for its click, and how soon a desktop without notices says so. */
+/** How long a notice may wait for its click, and within which time a desktop without notices fails. */
 const SYSTEM_NOTICE_MS = 60_000
 const FAILS_WITHIN_MS = 1000
 
 const STYLE = /* css */ `
 body { padding: 0; }
-a { flex: 1; display: flex; flex-direction: column; justify-content: center; gap: 4px; padding: 12px 16px; border-left: 3px solid var(--accent); }
+form { flex: 1; display: flex; }
+button { flex: 1; display: flex; flex-direction: column; justify-content: center; gap: 4px; height: auto; padding: 12px 16px; border-left: 3px solid var(--accent); border-radius: 0; background: none; font-weight: inherit; text-align: start; white-space: normal; }
+button:hover { background: var(--inner); }
 b { font-size: 15px; line-height: 20px; font-weight: 650; }
-a:hover { background: var(--inner); }
+span { color: var(--muted); white-space: pre-line; overflow-wrap: anywhere; }
 `
 
 const heightOf = (body: string) => 52 + Math.ceil(body.length / 50) * 20
@@ -43,7 +45,8 @@ const heightOf = (body: string) => 52 + Math.ceil(body.length / 50) * 20
 function noticeQuestion({ title, body }: Notice, place: Partial<Rectangle>): QuestionOptions<boolean> {
   const page = pageOf(
     title,
-    `<body><a href="?clicked=1"><b>${escapeMarkup(title)}</b><p>${escapeMarkup(body)}</p></a>`,
+    // A button, because the browser writes a link's address over so small a window.
+    `<body><form><button name="clicked" value="1"><b>${escapeMarkup(title)}</b><span>${escapeMarkup(body)}</span></button></form>`,
     STYLE,
   )
   return {

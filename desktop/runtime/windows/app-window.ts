@@ -27,7 +27,7 @@ export interface WindowSurroundings {
   bridge: BridgeTransport
   frames: WindowFrames
   openExternal(address: string): void
-  /** What becomes of the window when its user closes it. */
+  /** Decides what happens when the player closes the window. */
   decideClose(name: string, hasPage: boolean): ReturnType<CloseDecider>
   onClosed(window: AppWindow): void
 }
@@ -38,7 +38,7 @@ interface OpenPage extends BrowserWindow {
 
 const LOAD_PATIENCE_MS = 2000
 const PAINT_PATIENCE_MS = 1500
-/** How soon a shape is there again that the browser has undone by giving the window its size. */
+/** When the browser resizes a window, it undoes the window's shape. After this time, the shape is set again. */
 const KEEP_CUT_MS = 4
 const APPEARING_STEPS = 8
 /** Ends two frames after the page has its size and its typefaces. */
@@ -54,7 +54,7 @@ const paintedAt = ({ width, height }: Rectangle) => `(async () => {
 /** A page that failed without a reason that the browser tells. */
 const LOAD_FAILED = { code: -2, description: 'net::ERR_FAILED' }
 
-/** Waits until the page stands in its window as it should; answers whether its user wants few movements. */
+/** Waits until the page is painted at its final size. Answers whether the player prefers reduced motion. */
 async function whenPainted({ session }: NewPage, size: Rectangle, frame: WindowFrame): Promise<boolean> {
   const keepCut = setInterval(() => void frame.shape(), KEEP_CUT_MS)
   const expression = paintedAt(size)
@@ -80,10 +80,10 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
   let isClosed = false
   let open: OpenPage | undefined
   let opening: Promise<void> | undefined
-  /** The host itself has asked for the page's end. */
+  /** The host itself is closing the page. */
   let isLeaving = false
 
-  /** Does something with the open window. One that closes in the middle of it is no fault of whoever asked. */
+  /** Does something with the open window. Doesn't fail if the window closes meanwhile. */
   async function withOpen(act: (current: OpenPage) => Promise<unknown>) {
     await opening
     const current = open
@@ -122,7 +122,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     await open.frame?.shape()
     await placing.read(open)
     await keepMinimumSize()
-    // Where the taskbar cannot be told to leave it out, its user may fetch it from there.
+    // On desktops where a hidden window stays in the taskbar, the player may open it from there.
     if (isHidden && placing.state !== 'minimized' && !options.captureDevices) await window.show()
     if (focused === isFocused) return
     isFocused = focused
@@ -150,7 +150,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     isFocused = false
     emit('navigated')
     if (isLeaving) end()
-    else if (isLost) void ensureOpen(hadFocus)
+    else if (isLost) void ensureOpen({ focus: hadFocus })
     else if (surroundings.decideClose(name, false) === 'hide') void window.hide()
     else end()
   }
@@ -192,15 +192,15 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
         },
       )
       newPage.onGone(disconnect)
-      // Before its page comes: nobody is to hear a film begin in a window out of sight.
+      // Minimised before its page loads, so that no film starts to play in a hidden window.
       if (isHidden) await setBrowserBounds(await windowAround(newPage), { windowState: 'minimized' })
       return route
     })
     open = { ...(await windowAround(page)), frame }
     page.onGone(onGone)
-    // What lies over others, such as a game, comes whole; an empty page would stand there for a while.
+    // Windows that lie over a game are shown only once their page is painted.
     if (options.alwaysOnTop) await Promise.race([pageLoaded, delay(LOAD_PATIENCE_MS)])
-    // Its page may have gone while it came.
+    // The page may have closed while it was opening.
     if (!isHidden && open) await takePlace(open, wanted)
   }
 
@@ -220,8 +220,8 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     emit('show')
   }
 
-  /** Opens the page if there is none. One that cannot open is told like one that does not load. */
-  async function ensureOpen(focus: boolean): Promise<void> {
+  /** Opens the page if there is none. A failure is reported like that of a page that doesn't load. */
+  async function ensureOpen({ focus }: { focus: boolean }): Promise<void> {
     if (isClosed || open) return opening
     opening ??= openPage(focus)
       .catch((error: unknown) => {
@@ -266,11 +266,11 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
       const giveFocusBack = focus ? undefined : await surroundings.frames.holdFocus()
       const wasHidden = isHidden
       isHidden = false
-      await ensureOpen(focus)
+      await ensureOpen({ focus })
       await withOpen(async (current) => {
         if (wasHidden && !options.skipTaskbar) await current.frame?.list(true)
         const wanted = placing.shownState
-        // The browser lets no minimised window take all the screen at once.
+        // The browser can't maximise a window that is minimised.
         if (placing.state === 'minimized') await window.restore()
         if (!current.hasPlace) await takePlace(current, wanted)
         else if (placing.state !== wanted) await change({ windowState: wanted })
@@ -284,7 +284,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
         await change({ windowState: 'minimized' })
       }
       isHidden = true
-      await ensureOpen(false)
+      await ensureOpen({ focus: false })
       emit('hide')
     },
     focus: () => withOpen(({ page }) => page.session.send('Page.bringToFront')),
@@ -301,7 +301,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
       route = path
       if (open || opening)
         await withOpen(({ page }) => page.session.send('Page.navigate', { url: originOf(options) + path }))
-      else await ensureOpen(false)
+      else await ensureOpen({ focus: false })
     },
     async close() {
       isLeaving = true
@@ -320,6 +320,6 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     },
   }
 
-  if (options.show !== false) void ensureOpen(true)
+  if (options.show !== false) void ensureOpen({ focus: true })
   return window
 }

@@ -83,6 +83,8 @@ test('work done signed out goes to the next account; earlier work is credited on
   signIn('ben')
   tracker.recordVodExported()
   await hasReported('ben', { vodExported: true, backfill: false })
+  ;[{ id: 'a screenshot' }].forEach(tracker.recordSnip)
+  await hasReported('ben', { snips: 1, backfill: false })
   tracker.recordStyledRender('ada')
   await vi.waitFor(() =>
     expect(stored().accounts).toMatchObject({ ada: { styledRenders: 1 }, ben: { styledRenders: 0 } }),

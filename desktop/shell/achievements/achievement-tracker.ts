@@ -9,10 +9,10 @@ const REQUEST_TIMEOUT_MS = 8000
 const TOO_MANY_REQUESTS = 429
 
 const usualDelays = {
-  /** Between a change and its report, so that several travel together. */
+  /** Between a change and its report, so that several are reported together. */
   sendMs: 3000,
   retryMs: 300_000,
-  /** The start of the program has better things to do than to read the library. */
+  /** Delayed, because reading the library would slow down the program's start. */
   creditMs: 20_000,
 }
 
@@ -20,7 +20,7 @@ const usualDelays = {
 export interface AchievementTracker {
   recordClip(): void
   recordSnip(): void
-  /** A long work may end when another player is there than the one who began it. */
+  /** `account` is the one that began the render: another player may have signed in by its end. */
   recordStyledRender(account?: string): void
   recordStyleSaved(): void
   recordVodExported(): void
@@ -40,7 +40,7 @@ export function createAchievementTracker(options: {
 }): AchievementTracker {
   const { folder, service, accountKey, credit, delays = usualDelays } = options
   const accepted = new Map<string, Deeds>()
-  /** The newest record until it is on the disk. */
+  /** The newest record, while it is still being written. */
   let unsaved: Progress | undefined
   let writeError: unknown
   let sendTimer: NodeJS.Timeout | undefined
@@ -68,7 +68,7 @@ export function createAchievementTracker(options: {
     else console.warn('[achievements] progress file unreadable, skipping save', writeError)
   }
 
-  const record = (done: Partial<Deeds>) => async (account?: string) => {
+  async function record(done: Partial<Deeds>, account?: string) {
     try {
       const key = account ?? accountKey()
       const deed = { ...noDeeds, ...done }
@@ -107,7 +107,7 @@ export function createAchievementTracker(options: {
     await creditLibrary()
   }
 
-  /** The first timer stands; later changes ride with it. */
+  /** Starts the timer unless it runs already, so that later changes are reported together with the first. */
   function schedule(afterMs: number) {
     sendTimer ??= setTimeout(() => {
       sendTimer = undefined
@@ -121,7 +121,7 @@ export function createAchievementTracker(options: {
     schedule(delays.retryMs)
   }
 
-  /** True when something was reported: there may be news since. */
+  /** True when something was reported, and there may be more by now. */
   async function report(): Promise<boolean> {
     const key = accountKey()
     const { deviceId, accounts } = read()
@@ -166,11 +166,11 @@ export function createAchievementTracker(options: {
   }
 
   return {
-    recordClip: record({ clips: 1 }),
-    recordSnip: record({ snips: 1 }),
-    recordStyledRender: record({ styledRenders: 1 }),
-    recordStyleSaved: record({ styleSaved: true }),
-    recordVodExported: record({ vodExported: true }),
+    recordClip: () => void record({ clips: 1 }),
+    recordSnip: () => void record({ snips: 1 }),
+    recordStyledRender: (account) => void record({ styledRenders: 1 }, account),
+    recordStyleSaved: () => void record({ styleSaved: true }),
+    recordVodExported: () => void record({ vodExported: true }),
     sessionAvailable() {
       void welcomeAccount()
         .catch((error: unknown) => console.warn('[achievements] could not adopt progress', error))

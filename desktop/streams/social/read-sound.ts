@@ -1,6 +1,6 @@
 import type { Readable } from 'node:stream'
 import { argList } from '../../media/tool/arg-list.ts'
-import { runFfmpegStreaming } from '../../media/tool/run-ffmpeg.ts'
+import { runStreamingJob } from '../../media/tool/run-ffmpeg.ts'
 import { SAMPLE_RATE, type SoundFile } from './hearing.ts'
 import { createLoudnessReader, LOUDNESS_GRAPH, type LoudnessFrame } from './loudness.ts'
 
@@ -22,19 +22,18 @@ export async function readSound(ffmpegPath: string, file: SoundFile, use: SoundU
   const frames: LoudnessFrame[] = []
   const readLoudness = createLoudnessReader(file.startMs)
   const graph = `[0:a:0]asplit=2[l][s];${LOUDNESS_GRAPH};[s]aresample=${SAMPLE_RATE},aformat=${use.format}[sound]`
-  await runFfmpegStreaming(
-    ffmpegPath,
-    [...argList`-hide_banner -nostats -y -i ${file.path} -filter_complex ${graph} -map [sound]`, ...use.output],
-    timeoutMs(file),
-    'social scan',
-    use.consume,
-    (line) => {
+  const job = {
+    args: [...argList`-hide_banner -nostats -y -i ${file.path} -filter_complex ${graph} -map [sound]`, ...use.output],
+    timeoutMs: timeoutMs(file),
+    label: 'social scan',
+    consume: use.consume,
+    onStderrLine(line: string) {
       const frame = readLoudness(line)
       if (!frame) return
       frames.push(frame)
       use.onLoudness?.(frame)
     },
-    use.signal,
-  )
+  }
+  await runStreamingJob(ffmpegPath, job, use.signal)
   return frames
 }

@@ -10,7 +10,7 @@ const MINUTE_MS = 60_000
 
 /** The first word under the best-known posts. */
 const firstWords: Readonly<Record<string, [author: string, body: string]>> = {
-  [samplePostId(1)]: ['Tamsin', 'I stopped breathing at 0:51'],
+  [samplePostId(1)]: ['Tamsin', 'I stopped breathing at 0:05'],
   [samplePostId(3)]: ['Brandt', 'Closed for renovation'],
   [samplePostId(5)]: ['halvard', 'It was you'],
   [samplePostId(7)]: ['IlseVanDoorn', 'You are hired'],

@@ -12,7 +12,7 @@ interface Post {
 
 const titled = (id: string, title = id) => ({ id, title })
 
-/** One run of the service with these samples. */
+/** Starts the service's store with these samples, uses it, and closes it again. */
 function run(folder: string, samples: readonly string[], use: (posts: ReturnType<typeof open>) => void = () => {}) {
   const store = createStore({ folder, now: Date.now })
   const posts = open()
@@ -30,7 +30,7 @@ function run(folder: string, samples: readonly string[], use: (posts: ReturnType
   }
 }
 
-test('a new service adds its new samples to what players have left', () => {
+test('a new version of the service adds its new samples to the records of its players', () => {
   const folder = newTempFolder('store')
   run(folder, ['a', 'b', 'c'], (posts) => {
     posts.remove(({ id }) => id === 'a')
@@ -40,7 +40,7 @@ test('a new service adds its new samples to what players have left', () => {
   expect(run(folder, ['a', 'b', 'c', 'd'])).toEqual(['B of a player', 'c', 'Untitled', 'd'])
 })
 
-test('what an earlier service has set aside comes back beside what was made in it', () => {
+test('records that an earlier version has set aside come back beside those made since', () => {
   const folder = newTempFolder('store')
   run(folder, ['a', 'b'], (posts) => {
     posts.remove(({ id }) => id === 'a')

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { newTempFolder } from '../../../desktop/files/test/temp-folder.ts'
 import { createTable } from './table.ts'
 
-test('what cannot be written just now is written later, and the service goes on', async () => {
+test("a table that can't be written is written later, and the service goes on running", async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const folder = newTempFolder('table')
   const path = join(folder, 'players.json')

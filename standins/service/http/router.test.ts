@@ -13,7 +13,7 @@ const names = [
 const routes = names.map((name) => route(name, { access: 'anyone' }, () => undefined))
 const gate = { checkToken: () => expect.unreachable(), playerOf: () => undefined, refuseSilenced: () => {} }
 
-test('a record is found by its id in capitals, too', () => {
+test('an id in a link may be written in capitals', () => {
   const id = '0c9f2a54-7d0e-4f5b-9a59-1f6f0f0b6a11'
   const router = createRouter({ routes, gate, now: Date.now })
   const named = (name: string) => router.find('GET', `/api/posts/${name}`)?.params

@@ -30,13 +30,13 @@ test.each([
   [{ birthDate: '1850-01-01' }, 400],
   [{ birthDate: '2000-02-30' }, 400],
   [{ pronouns: 'THEY_THEM', bio: 'New here' }, 201],
-])('an account that asks for the profile %o gets %i', async (changes, status) => {
+])('creating the profile %o answers %i', async (changes, status) => {
   const newcomer = await signInAs(service.url, 'new-without-email')
   const profile = { displayName: 'Marrow', birthDate: '2001-02-03', ...changes }
   expect(await statusOf('POST /api/users', newcomer, profile)).toBe(status)
 })
 
-test('a newcomer counts once toward whoever brought them; other players never do', async () => {
+test('a newcomer counts once for the player who invited them, and players who had an account never do', async () => {
   const [mirelle, sefa] = [await as('mirelle'), await as('sefa')]
   const count = async () => (await read<{ signupCount: number }>('GET /api/signup-codes/mine', mirelle)).signupCount
   const before = await count()
@@ -48,7 +48,7 @@ test('a newcomer counts once toward whoever brought them; other players never do
   expect([await count(), await statusOf('GET /api/signup-codes/mine', sefa)]).toEqual([before + 1, 204])
 })
 
-test('who asks to follow a private player counts once accepted, and all do when the player goes public', async () => {
+test('a follower of a private player counts once accepted, and all count when the player goes public', async () => {
   const [quietmoth, sefa] = [await as('quietmoth'), await as('sefa')]
   await call('POST /api/follows/player-quietmoth', sefa)
   const requests = () => read<Page>('GET /api/connections/requests/incoming?size=100', quietmoth)
@@ -70,7 +70,7 @@ test('who asks to follow a private player counts once accepted, and all do when 
 const decide = (claimId: string, status: string) => call(`POST /__test/game-claims/${claimId}`, undefined, { status })
 const verified = () => read<object[]>('GET /api/users/player-mirelle/verified-games')
 
-test('a game is claimed once, until the claim was rejected, and shows when approved', async () => {
+test('a game can be claimed only once unless the claim is rejected, and an approved claim shows', async () => {
   const mirelle = await as('mirelle')
   const claim = (externalGameId: string, proofUrl = 'https://studio.example/games') =>
     call('POST /api/game-claims', mirelle, { externalGameId, proofUrl })

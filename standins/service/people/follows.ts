@@ -15,8 +15,8 @@ interface FollowsOptions {
 const newestFirst = (rows: readonly Follow[]) => rows.toSorted((a, b) => b.since.localeCompare(a.since))
 
 /**
- * Who follows whom, and who keeps whom out. Two who follow each other are friends ("connections"). Lists of somebody
- * else's followers and friends are read through the functions that take the viewer.
+ * Who follows whom, and who has blocked whom. Two who follow each other are friends ("connections"). To read somebody's
+ * followers and friends for another player, use the functions that take the viewer.
  */
 export function createFollows({ store, now, settingsOf }: FollowsOptions) {
   const follows = store.table<Follow>('follows', (row) => `${row.followerId} ${row.followedId}`, sampleFollows)
@@ -29,7 +29,17 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
 
   const followersOf = (userId: string) => accepted(({ followedId }) => followedId === userId)
   const followedBy = (userId: string) => accepted(({ followerId }) => followerId === userId)
-  const friendsOf = (userId: string) => followedBy(userId).filter(({ followedId }) => isFriend(userId, followedId))
+  /** The player's friends. A friendship begins when the second of the two follows back. */
+  const friendsOf = (userId: string) => {
+    const backSince = new Map(followersOf(userId).map(({ followerId, since }) => [followerId, since]))
+    const mutual = followedBy(userId).filter(({ followedId }) => backSince.has(followedId))
+    return newestFirst(
+      mutual.map((row) => {
+        const back = backSince.get(row.followedId) ?? ''
+        return back > row.since ? { ...row, since: back } : row
+      }),
+    )
+  }
 
   function state(viewerId: string, otherId: string) {
     const own = follows.get(`${viewerId} ${otherId}`)
@@ -57,7 +67,7 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
   const isBlocked = (oneId: string, otherId: string) =>
     (blocks.get(`${oneId} ${otherId}`) ?? blocks.get(`${otherId} ${oneId}`)) !== undefined
 
-  /** Private players let their followers see more than others. */
+  /** Whether the viewer may see what a private player only shows to followers. */
   const isAdmitted = (viewer: Viewer, userId: string) =>
     !settingsOfKnown(userId).privateAccount || (viewer !== undefined && state(viewer.userId, userId).following)
 
@@ -82,10 +92,10 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
     isFollowing: (viewer: Viewer, userId: string) => viewer !== undefined && state(viewer.userId, userId).following,
     isBlocked,
     hasBlocked: (player: Player, userId: string) => blocks.get(`${player.userId} ${userId}`) !== undefined,
-    /** All that are accepted, to be counted. */
+    /** All accepted follows, for statistics. */
     forFigures: () => accepted(() => true),
     counts: (userId: string) => ({ followers: followersOf(userId).length, following: followedBy(userId).length }),
-    /** 0 for those who may not see the friends themselves. */
+    /** 0 if the viewer may not see this player's friends. */
     friendCountFor: (viewer: Viewer, userId: string) => (maySeeFriends(viewer, userId) ? friendsOf(userId).length : 0),
     mutualFriendCount: (oneId: string, otherId: string) =>
       friendsOf(oneId).filter(({ followedId }) => isFriend(followedId, otherId)).length,
@@ -103,18 +113,18 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
       return friendsOf(userId)
     },
 
-    /** Whether the player follows anybody, or has asked to. */
+    /** Whether the player follows anybody, or has sent a request. */
     hasAny: (player: Player) => follows.find(({ followerId }) => followerId === player.userId) !== undefined,
     requestsTo: (player: Player) => open(({ followedId }) => followedId === player.userId),
     requestsBy: (player: Player) => open(({ followerId }) => followerId === player.userId),
-    /** An open request that the player got, or made. */
+    /** An open request that the player received (`followedId`) or sent (`followerId`). */
     request(player: Player, requestId: string, side: 'followedId' | 'followerId') {
       const found = follows.find((each) => each.requestId === requestId)
       if (!found) throw notFound('request')
       if (found[side] !== player.userId) throw forbidden('This request is not yours')
       return found
     },
-    /** With a request id, the follow waits until it is accepted. */
+    /** With a request id, the follow only counts once it is accepted. */
     add: (player: Player, userId: string, requestId?: string) =>
       follows.put({ followerId: player.userId, followedId: userId, since: timestamp(), requestId }),
     accept: ({ requestId: _closed, ...follow }: Follow) => follows.put(follow),

@@ -8,7 +8,7 @@ interface Choice {
   picture?: string | undefined
 }
 
-/** The provider's own pages. */
+/** The sign-in page, with the accounts to choose from. */
 export function signInPage({ players, chosen }: { players: readonly Choice[]; chosen: string }): string {
   const row = ({ accountId, name, detail, picture }: Choice) => `
       <label class="player">
@@ -22,8 +22,9 @@ export function signInPage({ players, chosen }: { players: readonly Choice[]; ch
         <span class="face plus">+</span>
         <span><b>${name}</b><small>${detail}</small></span>
       </label>`
-  const newPlayers = [
+  const rows = [
     newPlayer('new', 'New player', 'Starts with an empty library'),
+    ...players.map(row),
     newPlayer('new-without-email', 'New player without an email', 'As from a sign-in that keeps the address to itself'),
   ]
   return `${HEAD}
@@ -35,7 +36,7 @@ export function signInPage({ players, chosen }: { players: readonly Choice[]; ch
     <h1>Who is playing?</h1>
     <p>These players live on your computer only.</p>
     <form method="post">
-      <div class="players" role="radiogroup" aria-label="Player">${players.map(row).join('')}${newPlayers.join('')}
+      <div class="players" role="radiogroup" aria-label="Player">${rows.join('')}
       </div>
       <footer>
         <button name="answer" value="sign-in" class="next">Sign in</button>
@@ -62,7 +63,7 @@ export function errorPage(message: string): string {
 </html>`
 }
 
-/** A mirrored face of cells, made from the name: what a player has before choosing a picture. */
+/** A symmetric face of squares, made from the name, for players without a picture. */
 function face(name: string): string {
   const seed = [...name].reduce((sum, letter) => Math.imul(sum, 33) ^ (letter.codePointAt(0) ?? 0), 5381)
   const cells: string[] = []

@@ -4,6 +4,7 @@ import { nextTick, reactive, ref } from 'vue'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { fakeService } from '../../../test/fakes.ts'
 import { inSetup } from '../../../test/in-setup.ts'
+import { announceStreamEvent } from '../../notifications/stream-events.ts'
 import type { Post } from '../post.ts'
 import { usePostsApi } from '../posts-api.ts'
 import { usePostList } from './use-post-list.ts'
@@ -181,4 +182,12 @@ test.each([
 ])('a deletion that the service answers with %i is done: %s', async (status, isDone) => {
   fakeService({ 'DELETE /api/posts/p1': status })
   expect(await usePostsApi().deletePost('p1')).toBe(isDone)
+})
+
+test('the counts of a post follow the notices that tell of them', async () => {
+  fakeService({ 'GET /api/posts/p1': post({ likeCount: 5, commentCount: 1 }) })
+  const { posts } = open(post())
+  announceStreamEvent({ type: 'POST_LIKED', metadata: { postId: 'p1' } })
+  await vi.runAllTimersAsync()
+  expect(posts.value[0]).toMatchObject({ likeCount: 5, commentCount: 1 })
 })

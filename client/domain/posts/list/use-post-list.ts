@@ -4,6 +4,7 @@ import { onPostDeleted } from '../posts-api.ts'
 import { reactionStateOf } from '../reactions/reaction-state.ts'
 import { usePostReactions } from '../reactions/use-post-reactions.ts'
 import { usePostRepost } from '../reactions/use-post-repost.ts'
+import { usePostNews } from './use-post-news.ts'
 import { usePostNotices } from './use-post-notices.ts'
 import { usePostViewers } from './use-post-viewers.ts'
 import { usePreparation } from './use-preparation.ts'
@@ -37,7 +38,10 @@ export function usePostList({ posts, remove, isSingle = false }: PostListOptions
     if (post) act(post)
   }
 
-  /** The answer to an edit may be older than a like that is under way, and lack what only lists tell. */
+  /**
+   * Takes over only some fields of an edit's answer: it may be older than a like that is being sent, and it lacks
+   * fields that only lists have.
+   */
   const update = (answer: Post) =>
     onPost((post) => Object.assign(post, { ...answer, ...readersPartOf(post) }))(answer.postId)
   function drop(postId: string) {
@@ -48,7 +52,10 @@ export function usePostList({ posts, remove, isSingle = false }: PostListOptions
   const countComments = (postId: string, change: number) =>
     onPost((post) => (post.commentCount = Math.max(0, post.commentCount + change)))(postId)
 
-  /** The card may show it as the one that people like best, which has no id. */
+  /**
+   * The card may show the deleted comment as the most popular one, which comes without an id, so it is compared by
+   * author and text.
+   */
   function forgetComment(postId: string, count: number, { author, body, parentCommentId }: Comment) {
     countComments(postId, -count)
     onPost((post) => {
@@ -59,6 +66,7 @@ export function usePostList({ posts, remove, isSingle = false }: PostListOptions
   }
 
   usePreparation({ posts, update, drop })
+  usePostNews(viewers.find)
   onPostDeleted(drop)
 
   return {

@@ -11,7 +11,7 @@ interface PostViewersOptions {
 export function usePostViewers({ posts, isSingle }: PostViewersOptions) {
   const isNarrow = useIsMobile(SHEET_WIDTH)
 
-  /** Stays while its comments close: what the player began there may still come to its end. */
+  /** Kept while its comments close, because an action that was started there may still be running. */
   const discussed = shallowRef<Post>()
   const areCommentsOpen = ref(false)
   const viewed = shallowRef<Post>()
@@ -25,7 +25,8 @@ export function usePostViewers({ posts, isSingle }: PostViewersOptions) {
   const find = (postId: string) =>
     listed(postId) ?? shown.map(({ value }) => value).find((post) => post?.postId === postId)
 
-  // Read anew under an open viewer, the list has another record of the post, which from then on is the one that changes.
+  // If the list was reloaded under an open viewer, it has new records for the same posts. The viewer must switch to
+  // those.
   for (const post of shown) {
     watch(
       () => listed(post.value?.postId),
@@ -33,7 +34,7 @@ export function usePostViewers({ posts, isSingle }: PostViewersOptions) {
     )
   }
 
-  function view(postId: string, focusComposer = false) {
+  function view(postId: string, { focusComposer = false } = {}) {
     viewed.value = find(postId)
     isComposerFocused.value = focusComposer
   }
@@ -48,7 +49,7 @@ export function usePostViewers({ posts, isSingle }: PostViewersOptions) {
     find,
     view: (postId: string) => view(postId),
     openComments(postId: string) {
-      if (!isNarrow.value && !isSingle) return view(postId, true)
+      if (!isNarrow.value && !isSingle) return view(postId, { focusComposer: true })
       discussed.value = find(postId)
       areCommentsOpen.value = true
     },

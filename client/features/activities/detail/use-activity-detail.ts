@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue'
+import { useWhileVisible } from '../../../core/screen/while-visible.ts'
 import { settled, type NothingToShow } from '../../../core/service/quiet.ts'
 import { useRead, type Read } from '../../../core/service/use-read.ts'
 import { useActivitiesApi } from '../../../domain/activities/activities-api.ts'
@@ -17,6 +18,9 @@ const CHANGES = [
   'ACTIVITY_QUEUE_DECLINED',
 ]
 
+/** How often everybody else, who is told nothing, gets the latest. */
+const FOLLOW_MS = 15_000
+
 export type ActivityDetail = Read<Activity, NothingToShow>
 
 /** The activity at an address, read anew when the service tells of a change that matters to the player. */
@@ -29,5 +33,6 @@ export function useActivityDetail(idOrSlug: string): ActivityDetail {
     }),
   )
   onScopeDispose(() => stops.forEach((stop) => stop()))
+  useWhileVisible(detail.refresh, FOLLOW_MS)
   return detail
 }

@@ -41,6 +41,8 @@ export function useStyling({ edits, copies }: { edits: FileEdits; copies: OwnCop
   }
 
   return {
+    /** A dialog asks for a template, or shows how far its work is. */
+    isOpen: () => jobs.openClipId.value !== null,
     isStyling: (id: string) => jobs.openClipId.value === id || batches.isStyling(id),
     styleClip,
 

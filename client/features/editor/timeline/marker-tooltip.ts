@@ -12,8 +12,10 @@ export interface MarkerTip {
 export function useMarkerTooltip() {
   const tip = shallowRef<MarkerTip | null>(null)
 
-  async function showTip({ currentTarget }: Event, color: string, label: string, viewport?: Element | null) {
+  async function showTip({ type, currentTarget }: Event, color: string, label: string, viewport?: Element | null) {
     if (!(currentTarget instanceof Element)) return
+    // A closing dialog may leave the focus here, which tells a player with a mouse nothing.
+    if (type === 'focus' && !currentTarget.matches(':focus-visible')) return
     await nextTick() // a mark that takes the focus is brought into view first
     const mark = currentTarget.getBoundingClientRect()
     const { left, right } = viewport?.getBoundingClientRect() ?? mark

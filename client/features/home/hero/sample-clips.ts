@@ -36,9 +36,9 @@ export const sampleGroups = [
   {
     name: 'thisWeek',
     clips: [
-      clip('Longnight', 'longnight', 'Wood for one hour', '0:48', 24, false),
-      clip('Driftline 88', 'driftline', 'Third to first', '0:27', 48, true),
-      clip('Hollow Reach', 'reach', 'Eight rounds left', '0:30', 72, true),
+      clip('Longnight', 'longnight', 'Wood for one hour', '0:48', 48, false),
+      clip('Driftline 88', 'driftline', 'Third to first', '0:27', 72, true),
+      clip('Hollow Reach', 'reach', 'Eight rounds left', '0:30', 96, true),
     ],
   },
 ]

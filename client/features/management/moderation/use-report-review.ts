@@ -44,7 +44,7 @@ export function useReportReview(reportId: string, ends: ReviewEnds) {
   const { running, run } = useStaffActions(() => Promise.all([read.load(), ends.unsure()]))
   const writtenNote = () => note.value.trim() || null
 
-  async function decide(status: ReportAction['status'], removeContent = false) {
+  async function decide(status: ReportAction['status'], { removeContent = false } = {}) {
     if (!detail.value) return
     const { report, contentDeleted } = detail.value
     const action = { status, removeContent, note: writtenNote() }
@@ -77,7 +77,7 @@ export function useReportReview(reportId: string, ends: ReviewEnds) {
         message: word('confirm.removeMessage'),
         severity: 'error',
         confirmLabel: word(`removeContentLabel.${detail.value?.report.targetType}`),
-        run: () => decide('RESOLVED', true),
+        run: () => decide('RESOLVED', { removeContent: true }),
       }),
     sanction,
   }

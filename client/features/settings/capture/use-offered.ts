@@ -1,8 +1,10 @@
 import { shallowRef, type Ref } from 'vue'
 
-/** What this machine has to choose from; nothing until it has answered, and where it cannot say. */
-export function useOffered<Option>(list: (() => Promise<readonly Option[]>) | undefined): Ref<readonly Option[]> {
-  const options = shallowRef<readonly Option[]>([])
+/** What this machine has to choose from; undefined until it has answered, and where it cannot say. */
+export function useOffered<Option>(
+  list: (() => Promise<readonly Option[]>) | undefined,
+): Ref<readonly Option[] | undefined> {
+  const options = shallowRef<readonly Option[]>()
   list?.().then(
     (found) => (options.value = found),
     () => {},

@@ -2,6 +2,7 @@ import type { Profile } from '../../../../domain/profiles/profile.ts'
 import { isHexColor, isLightColor } from '../../../../domain/profiles/theme/colors.ts'
 import { paletteOf } from '../../../../domain/profiles/theme/theme.ts'
 import { widgetDefinition, type WidgetKey, type WidgetSize } from '../../../../domain/profiles/widgets.ts'
+import { currentLocale } from '../../../../i18n/index.ts'
 
 /** What the box of every linked account is given. */
 export interface PlatformWidgetProps {
@@ -16,16 +17,14 @@ export function platformAccent({ profileTheme }: Profile, widget: WidgetKey): st
   return isThemed ? undefined : widgetDefinition(widget).brandColor
 }
 
-/** Numbers and times are written as this machine writes them, whatever language the player reads. */
-const numbers = new Intl.NumberFormat()
-const shortNumbers = new Intl.NumberFormat(undefined, { notation: 'compact', maximumFractionDigits: 1 })
-export const formatCount = (count: number) => numbers.format(count)
-export const formatShortCount = (count: number) => shortNumbers.format(count)
+export const formatCount = (count: number) => count.toLocaleString(currentLocale())
+export const formatShortCount = (count: number) =>
+  count.toLocaleString(currentLocale(), { notation: 'compact', maximumFractionDigits: 1 })
 
 /** Nothing for a time that can't be read. */
 export function formatTime(time: string | null | undefined, options: Intl.DateTimeFormatOptions): string | undefined {
   const date = new Date(time ?? NaN)
-  return Number.isNaN(date.getTime()) ? undefined : date.toLocaleString(undefined, options)
+  return Number.isNaN(date.getTime()) ? undefined : date.toLocaleString(currentLocale(), options)
 }
 
 export const SHORT_DAY = { month: 'short', day: 'numeric', year: 'numeric' } as const

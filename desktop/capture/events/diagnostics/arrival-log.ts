@@ -1,9 +1,9 @@
-import { loggedKeysOf } from '../../../shared/game-events/catalogue.ts'
-import { normalisePath } from '../../../shared/game-events/keys.ts'
-import type { Arrival, Channel } from './payload.ts'
-import { isWithheldScope, logText, redact, redactArrival } from './redaction.ts'
+import { loggedKeysOf } from '../../../../shared/game-events/catalogue.ts'
+import { normalisePath } from '../../../../shared/game-events/keys.ts'
+import type { Arrival, Channel } from '../payload.ts'
+import { isWithheldScope, logText, redact, redactArrival } from '../redaction.ts'
 
-/** Logs what decides a title's matches every time, and everything else the first time in a game. */
+/** Logs events that decide a match every time, and all others once per game. */
 export function createArrivalLog() {
   const seen = new Set<string>()
 
