@@ -1,4 +1,4 @@
-// The checks that need no test runner: types, lint and format, side by side.
+// Runs the checks that need no test runner, all at once.
 import { spawn } from 'node:child_process'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url'
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 export const bin = (name) => join(root, 'node_modules', '.bin', name)
 
-/** Runs one step. What it prints appears only if it fails, and whole; a live step prints as it goes. */
+/** Runs one step. Its output appears only if it fails; a live step prints while it runs. */
 export function step(name, command, args, { live = false } = {}) {
   return new Promise((done) => {
     const startedAt = Date.now()
@@ -29,6 +29,7 @@ export const startChecks = () => [
   step('types of the flows', bin('tsc'), ['-p', 'tests']),
   step('types of the client', bin('vue-tsc'), ['-p', 'client']),
   step('lint', bin('oxlint'), []),
+  step('loose ends', bin('tsx'), ['scripts/loose-ends/main.ts']),
   step('format', bin('oxfmt'), ['--check']),
 ]
 

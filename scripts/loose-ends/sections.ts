@@ -1,11 +1,5 @@
-import { existsSync, readFileSync } from 'node:fs'
-import { dirname, join, relative, resolve } from 'node:path'
-import { expect, test } from 'vitest'
-import { client, readCatalogue } from './catalogue.ts'
-
-const english = readCatalogue('en-US')
-
-const quoted = (code = '') => [...code.matchAll(/'([^']+)'/g)].map((match) => match[1] ?? '')
+import { english } from './catalogue.ts'
+import { beside, codeOf, quoted } from './sources.ts'
 
 /** The sections named beside a lazy import: right behind it, or as the `texts` of its route. */
 function namedAfter(code: string): string[] {
@@ -26,21 +20,23 @@ function* textsIn(code: string): Generator<[text: string, sections: string[]]> {
 }
 
 function readModule(path: string) {
-  const code = /\.(vue|ts)$/.test(path) && existsSync(path) ? readFileSync(path, 'utf8') : ''
-  const at = (file = '') => resolve(dirname(path), file)
+  const code = /\.(vue|ts)$/.test(path) ? codeOf(path) : ''
   return {
     texts: [...textsIn(code)],
     loads: [...code.matchAll(/\bloadTexts\(([^)]*)\)/g)].flatMap((match) => quoted(match[1])),
-    imports: [...code.matchAll(/^(?:import|export)\b(?! type)[^'(]*'(\.[^']+)'/gm)].map((match) => at(match[1])),
+    imports: [...code.matchAll(/^(?:import|export)\b(?! type)[^'(]*'(\.[^']+)'/gm)].map(([, file]) =>
+      beside(path, file),
+    ),
     lazyImports: [...code.matchAll(/\bimport\('(\.[^']+)'\)/g)].map((match) => ({
-      path: at(match[1]),
+      path: beside(path, match[1]),
       names: namedAfter(code.slice(match.index + match[0].length)),
     })),
   }
 }
 
-test('pages and dialogs name the sections that they show', () => {
-  const missing = new Set<string>()
+/** Finds pages and dialogs that show texts which aren't loaded with them. */
+export function looseSections(): string[] {
+  const missing = new Map<string, string>()
   const opened = new Set<string>()
 
   /** Follows what loads together with `entry`, then all that opens from there, with the sections there by then. */
@@ -56,15 +52,18 @@ test('pages and dialogs name the sections that they show', () => {
       modules.add(path)
       const { texts, loads, imports, lazyImports } = readModule(path)
       const isThere = (name: string) => name.startsWith('first/') || brought.includes(name) || loads.includes(name)
-      for (const [text, places] of texts)
-        if (!places.some(isThere))
-          missing.add(`${relative(client, path)}: ${text} needs ${places[0]} when ${relative(client, entry)} opens`)
+      for (const [text, [section = '', ...others]] of texts)
+        if (![section, ...others].some(isThere))
+          missing.set(
+            `${entry} opens without the texts of '${section}'`,
+            `${path} shows ${text}. Name the section in the page's meta.texts, or in withTexts`,
+          )
       waiting.push(...imports)
       later.push(...lazyImports)
     }
     for (const { path, names } of later) open(path, [...new Set([...brought, ...names])].toSorted(), modules)
   }
 
-  open(join(client, 'main.ts'), [], new Set())
-  expect([...missing]).toEqual([])
-})
+  open('client/main.ts', [], new Set())
+  return [...missing].map(([fault, remedy]) => `${fault}: ${remedy}`)
+}

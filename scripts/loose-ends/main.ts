@@ -1,0 +1,14 @@
+import { looseEvents } from './bridge.ts'
+import { looseFiles } from './files.ts'
+import { looseIcons } from './icons.ts'
+import { looseSections } from './sections.ts'
+import { looseCalls } from './service-calls.ts'
+import { looseSettings } from './settings.ts'
+import { looseTexts } from './texts.ts'
+
+/** Finds forgotten steps that neither the compiler nor the linter notices, and says how to complete them. */
+const ends = [looseFiles, looseEvents, looseSettings, looseIcons, looseTexts, looseSections, looseCalls].flatMap(
+  (find) => find(),
+)
+for (const end of ends) console.log(end)
+process.exitCode = ends.length > 0 ? 1 : 0
