@@ -39,7 +39,7 @@ const rooms = {
   // Virus scanners lock the service's files, too, so it writes them with the program's tools for that.
   'standins/': ['shared/', 'desktop/files/'],
   'standins/service/texts/': ['client/i18n/'],
-  // Films are too large for the service when they are for the program.
+  // Measures uploaded videos with the program's own functions.
   'standins/service/media/': ['shared/', 'standins/service/', 'desktop/files/', 'desktop/media/tool/'],
   // Templates are drawn in a browser and with the program's fonts, as on the player's computer.
   'standins/service/renders/': [
@@ -113,7 +113,7 @@ const roomOf = (path) => {
 const featureOf = (path) => /^client\/features\/([^/]+)\/(.*)$/.exec(path)
 
 function problem(from, to) {
-  if (to.startsWith('node_modules/')) return undefined // a package's file that has no name of its own
+  if (to.startsWith('node_modules/')) return undefined // a package's file that has no short name
   const target = featureOf(to)
   const own = featureOf(from)
   if (target) {

@@ -83,9 +83,9 @@ async function keepBuilt(name, sources, build, always) {
   const isBuilt = () => !always && existsSync(stampFile) && readFileSync(stampFile, 'utf8') === wantedStamp()
   if (isBuilt()) return true
   return inTurn(name, async () => {
-    if (isBuilt()) return true // by whom this one has waited for
+    if (isBuilt()) return true // by the build that this one has waited for
     const stamp = wantedStamp()
-    rmSync(stampFile, { force: true }) // a build that is broken off leaves some of its files
+    rmSync(stampFile, { force: true }) // an interrupted build leaves some files
     if (!(await build())) return false
     writeFileSync(stampFile, stamp)
     return true

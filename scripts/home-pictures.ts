@@ -157,7 +157,7 @@ export async function takeHomePictures({ page, serviceUrl }: Kestova, wanted: re
 
   async function open(address: string, width = 1280, height = 800) {
     await page.setViewportSize({ width, height })
-    await page.mouse.move(0, 0) // what lies under it would show its buttons
+    await page.mouse.move(0, 0) // otherwise, the element under the pointer would show its buttons
     await page.goto(SITE + address)
     await page.addStyleTag({ content: ':root { --app-floating-actions: hidden }' })
     await settle(page)
@@ -285,7 +285,7 @@ export async function takeHomePictures({ page, serviceUrl }: Kestova, wanted: re
       await card('Emberwake').click({ button: 'right' })
       await page.getByRole('menuitem', { name: 'Apply a template' }).click()
       const dialog = page.getByRole('dialog', { name: 'Apply a template' })
-      await settle(page, 2 * SETTLE_MS) // until the notice about the clip's download is gone
+      await settle(page, 2 * SETTLE_MS) // until the message about the clip's download has closed
       // The picture is a little higher than the dialog.
       await page.addStyleTag({ content: '.bg-overlay { background: var(--color-card) !important }' })
       const choice = await placeOf(dialog)

@@ -1,10 +1,10 @@
-// Signs a new version of the desktop program and lays it into a release feed.
+// Signs a new version of the desktop program and puts it into the folder from which programs update themselves.
 //
 //   node scripts/sign-release.mjs --new-key release-key.pem
-//     makes the key pair and prints the public key, which the program gets as KESTOVA_RELEASE_KEY
+//     creates the key pair and prints the public key, which the program reads from KESTOVA_RELEASE_KEY
 //   node scripts/sign-release.mjs --key release-key.pem --file Kestova-Setup.exe --feed <folder>
-//     offers the file as the version that package.json names; --version names another, and --platform another system
-//     than this one. The local service serves the folder .cache/service/files/releases.
+//     publishes the file as the version in package.json and for this operating system, unless --version or --platform
+//     say otherwise. The local service offers what is in .cache/service/files/releases.
 import { createHash, createPrivateKey, createPublicKey, generateKeyPairSync, sign } from 'node:crypto'
 import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'

@@ -69,7 +69,7 @@ async function waitForPredecessor() {
   try {
     while (performance.now() < until && process.kill(Number(pid), 0)) await delay(100)
   } catch {
-    // There is no such process any more.
+    // The process has ended.
   }
 }
 
@@ -146,7 +146,7 @@ process.on('SIGTERM', interrupt)
 process.on('SIGHUP', interrupt) // the terminal was closed
 
 await waitForPredecessor()
-installPackages() // a login or a link may be what starts it first after an update of its sources
+installPackages() // after an update, a login or a link may be the first to start it
 if (!(await buildPrograms()) || !(await buildClient())) process.exit(1)
 const given = process.env.KESTOVA_SERVICE_URL
 const { address, hasStarted } = given ? { address: given } : await startLocalService()
@@ -155,6 +155,6 @@ if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND
   await hasStarted
   console.log(`There is no display here for Kestova's window. Open ${address} in any browser instead.`)
 } else {
-  if (!existsSync(twitchCertificate)) await hasStarted // a program reads whom to trust only when it starts
+  if (!existsSync(twitchCertificate)) await hasStarted // programs only load trusted certificates when they start
   startHost(address)
 }

@@ -1,6 +1,6 @@
-// Takes the pictures that greet new players and those of the site's first page, in the running program with its sample
-// players: `npm run setup && npx tsx scripts/take-showcase-pictures.ts`. With names behind it, it takes only those scenes
-// of the first page.
+// Takes the pictures for the greeting of new players and for the site's first page, in the running program with its
+// sample players: `npm run setup && npx tsx scripts/take-showcase-pictures.ts`. To take only some scenes of the first
+// page, add their names.
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'

@@ -1,6 +1,6 @@
-// Runs the flows of `tests/windows` through the built program, on Wine, and installs what that takes. Beside them, a new
-// player installs, builds and starts Kestova there. Arguments go to the test runner: `npm run test:windows -- library -t
-// trimmed` runs the flows of one name in one file.
+// Runs the flows in `tests/windows` with the built program on Wine, and installs everything necessary. At the same
+// time, it tests that a new player can install, build and start Kestova there. Arguments are passed to the test runner:
+// `npm run test:windows -- library -t trimmed` runs the tests in one file whose names contain a word.
 import { createHash } from 'node:crypto'
 import {
   copyFileSync,

@@ -93,18 +93,15 @@ test.skipIf(process.platform !== 'linux')('Kestova starts at the next login, and
   await once(command, 'exit')
 })
 
-test.skipIf(process.platform !== 'linux')(
-  'the command ends even if the browser never answers',
-  async () => {
-    const browser = join(home, 'browser')
-    writeFileSync(browser, '#!/bin/sh\nexec sleep 60\n', { mode: 0o755 })
-    const command = run({ KESTOVA_BROWSER: browser })
-    for await (const line of createInterface({ input: command.stdout })) if (line.startsWith('[runtime]')) break
-    command.kill('SIGINT')
-    expect(await once(command, 'exit')).toEqual([0, null])
-    expect([...running().values()]).toEqual([])
-  },
-)
+test.skipIf(process.platform !== 'linux')('the command ends even if the browser never answers', async () => {
+  const browser = join(home, 'browser')
+  writeFileSync(browser, '#!/bin/sh\nexec sleep 60\n', { mode: 0o755 })
+  const command = run({ KESTOVA_BROWSER: browser })
+  for await (const line of createInterface({ input: command.stdout })) if (line.startsWith('[runtime]')) break
+  command.kill('SIGINT')
+  expect(await once(command, 'exit')).toEqual([0, null])
+  expect([...running().values()]).toEqual([])
+})
 
 test.skipIf(process.platform !== 'linux')('Kestova starts and ends as usual when nobody reads its output', async () => {
   const command = run({})

@@ -1,4 +1,4 @@
-/** A face of cells, mirrored, made from a player's name: what everyone has before choosing a picture. */
+/** A symmetric face of squares, made from a player's name, for players without a picture. */
 export function avatarFace(name: string) {
   const seed = [...name].reduce((sum, letter) => Math.imul(sum, 33) ^ (letter.codePointAt(0) ?? 0), 5381)
   const isFilled = (x: number, y: number) => (Math.abs(Math.imul(seed, 7 + x * 13 + y * 31)) >> 7) % 5 < 3

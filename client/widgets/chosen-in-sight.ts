@@ -1,6 +1,6 @@
 import { onMounted, watch } from 'vue'
 
-/** Scrolls a row until its chosen item is in the middle, because on a phone it may be wider than the screen. */
+/** Scrolls a row until its chosen item is in the middle. On a phone, the row may be wider than the screen. */
 export function useChosenInSight(row: () => HTMLElement | null | undefined, chosen: () => unknown) {
   function bringIntoSight() {
     const element = row()

@@ -11,7 +11,7 @@ const UNKNOWN: ServiceMatch = { icon: 'tabler-link', color: 'var(--color-line)',
 const NINTENDO_COUNTRIES =
   'nintendo.com nintendo.co.jp nintendo.co.uk nintendo.de nintendo.fr nintendo.es nintendo.it nintendo.nl nintendo.be nintendo.at nintendo.ch nintendo.pt nintendo.com.au nintendo.co.kr nintendo.com.hk nintendo.co.za'
 
-/** In the order in which they are tried: icon, colour, the service's own domains. */
+/** The icon, colour and domains of each service. The first match counts. */
 const SERVICES = [
   ['brand-discord-filled', '#5865f2', 'discord.com discord.gg discordapp.com'],
   ['brand-facebook', '#1877f2', 'facebook.com fb.com fb.me fb.watch'],
@@ -41,11 +41,11 @@ function hostOf(address: string) {
   const whole = normalizeLink(address)
   if (!URL.canParse(whole)) return ''
   const { hostname, username, password } = new URL(whole)
-  // "discord.com@elsewhere.example" only looks like the service.
+  // In "discord.com@elsewhere.example", the service's name is only a user name.
   return username || password ? '' : hostname.replace(/\.$/, '')
 }
 
-/** Which service an address belongs to, as a player typed it. */
+/** The service to which an address belongs, as a player typed it. */
 export function detectService(address: string): ServiceMatch {
   const host = hostOf(address)
   const service = SERVICES.find(({ domains }) =>

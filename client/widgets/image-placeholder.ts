@@ -11,11 +11,11 @@ function decode(hash: string) {
     const bytes = Uint8Array.from(atob(hash), (letter) => letter.charCodeAt(0))
     return bytes.length < FEWEST_BYTES || bytes.length > MOST_BYTES ? undefined : thumbHashToDataURL(bytes)
   } catch {
-    return undefined // the hash comes with the picture's record; a bad one only costs the preview
+    return undefined // only the preview is missing then
   }
 }
 
-/** The blurred preview that a picture's ThumbHash holds, as a data address. */
+/** The blurred preview that a picture's ThumbHash contains, as a data URL. */
 export function placeholderOf(hash: string) {
   if (remembered.has(hash)) return remembered.get(hash)
   const picture = decode(hash)

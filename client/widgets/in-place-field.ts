@@ -1,7 +1,7 @@
 import { nextTick, ref } from 'vue'
 import { isInputMethodKey } from '../core/screen/text-entry.ts'
 
-/** A field that stands in the place of a button while the player types. Enter and leaving it keep what was typed. */
+/** A text field that replaces a button while the player types. Enter and leaving the field keep the text. */
 export function useInPlaceField(options: {
   field: () => HTMLInputElement | null | undefined
   button: () => HTMLElement | null | undefined

@@ -1,9 +1,9 @@
-/** So far above and below the window things are ready before they are seen. */
+/** How far above and below the window elements are drawn before they are visible. */
 const REACH = '150% 0px'
 
 interface Listener {
   onNear(): void
-  /** With the height in pixels that it had until now. */
+  /** Called with the element's last height in pixels. */
   onFar(height: number): void
 }
 
@@ -12,7 +12,7 @@ const arrivals = new Set<Element>()
 let observer: IntersectionObserver | undefined
 let frame = 0
 
-/** Calls one listener in each frame. They mostly draw something, and several at once would disturb the scrolling. */
+/** Calls one listener in each frame. Most of them draw something, and several at once would make scrolling stutter. */
 function tellNext() {
   const [next] = arrivals
   frame = arrivals.size > 1 ? requestAnimationFrame(tellNext) : 0
@@ -32,7 +32,10 @@ function onReports(entries: readonly IntersectionObserverEntry[]) {
   if (arrivals.size > 0) frame ||= requestAnimationFrame(tellNext)
 }
 
-/** Tells when an element comes near the window and when it leaves; answers how to stop. One observer serves all. */
+/**
+ * Tells when an element comes near the window and when it leaves. Returns a function that ends this. All elements share
+ * one observer.
+ */
 export function watchNearness(element: Element, listener: Listener): () => void {
   observer ??= new IntersectionObserver(onReports, { root: document, rootMargin: REACH })
   listeners.set(element, listener)

@@ -15,7 +15,7 @@ function showNextShade() {
 }
 
 function set(element: HTMLElement | SVGElement, isPulsing: boolean) {
-  element.style.willChange = isPulsing ? 'opacity' : '' // else the browser paints everything around it each time
+  element.style.willChange = isPulsing ? 'opacity' : '' // otherwise the browser redraws everything around it each time
   if (isPulsing) pulsing.add(element)
   else if (pulsing.delete(element)) element.style.opacity = ''
   if (pulsing.size > 0) {
@@ -27,7 +27,7 @@ function set(element: HTMLElement | SVGElement, isPulsing: boolean) {
 }
 
 /**
- * Lets "live" marks blink in four steps, all at the same time; `v-pixel-pulse="false"` stops it. Not a CSS animation,
+ * Makes "live" marks blink in four steps, all at the same time; `v-pixel-pulse="false"` stops it. Not a CSS animation,
  * because the browser would draw that sixty times a second while a game is running.
  */
 export const vPixelPulse: Directive<HTMLElement | SVGElement, boolean | undefined> = {

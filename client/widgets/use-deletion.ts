@@ -20,7 +20,7 @@ export function useDeletion<Item>(remove: (item: Item) => Promise<boolean>) {
     close() {
       isOpen.value = false
     },
-    /** Answers whether it is gone. */
+    /** Returns whether the item was deleted. */
     async confirm(): Promise<boolean> {
       if (!item.value || isDeleting.value) return false
       isDeleting.value = true

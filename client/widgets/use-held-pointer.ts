@@ -1,8 +1,8 @@
 import { onScopeDispose } from 'vue'
 
 /**
- * Follows one pointer from the press on something until its release, and ignores all others meanwhile. Put the
- * listeners on an element that contains everything that can be dragged.
+ * Follows one pointer from the press until its release, and ignores all others meanwhile. Put the listeners on an
+ * element that contains everything that can be dragged.
  */
 export function useHeldPointer<Held>(
   onMove: (held: Held, event: PointerEvent) => void,
@@ -18,13 +18,13 @@ export function useHeldPointer<Held>(
   onScopeDispose(() => end())
 
   return {
-    /** `surface` gets all of the pointer's events from now on. */
+    /** Starts to follow the pointer. From then on, `surface` gets all of its events. */
     hold({ button, pointerId }: PointerEvent, surface: EventTarget | null, held: Held) {
       if (button !== 0 || current) return
       try {
         if (surface instanceof Element) surface.setPointerCapture(pointerId)
       } catch {
-        return // it has let go already
+        return // the pointer was already released
       }
       current = { pointerId, held }
       onHold(true)

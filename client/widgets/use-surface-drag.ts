@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { clamp } from '../../shared/clamp.ts'
 
-/** Listeners for a surface on which a pointer picks a point, told in shares of its size. */
+/** Listeners for a surface on which a pointer chooses a point, given as shares of its width and height. */
 export function useSurfaceDrag(onMove: (x: number, y: number) => void, onEnd: () => void) {
   let dragging: number | undefined
 

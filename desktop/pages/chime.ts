@@ -1,4 +1,4 @@
-/** Two short tones, the second higher: something was saved. */
+/** Two short tones, the second one higher. Played when something was saved. */
 const TONES = [
   { hertz: 660, atSec: 0 },
   { hertz: 990, atSec: 0.09 },

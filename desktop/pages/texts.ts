@@ -11,9 +11,9 @@ async function textsOf(locale: string): Promise<Texts> {
   return texts
 }
 
-// The main window shares this page's storage, so its choice of a language counts here too.
+// The main window shares this page's storage, so the language chosen there is used here, too.
 const locale = getInitialLocale()
 document.documentElement.lang = locale
 
-/** What the windows over a game say, in the player's language. */
+/** The texts of the windows that are shown over a game. */
 export const texts = await textsOf(locale)

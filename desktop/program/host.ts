@@ -10,8 +10,9 @@ import type { SystemTexts } from '../texts/system-texts.ts'
 import type { MainWindow } from '../shell/window/main-window.ts'
 
 /**
- * What all parts of the program are given. Each part in this folder returns its services, and beside them `handlers`
- * for what pages ask, `start`, and `stops` for the program's end; see `shutdown.ts`.
+ * What all parts of the program are given, before those that they use. Each part in this folder returns its services,
+ * and beside them `on…` for what it tells the parts after it, `handlers` for what pages ask, `start`, and `stops` for
+ * the program's end; see `shutdown.ts`.
  */
 export interface Host {
   runtime: DesktopRuntime

@@ -9,7 +9,7 @@ import type { Service } from './topics.ts'
 /** Lets a test make the service misbehave, and look at what was asked of it. */
 export interface Controls {
   routes: Route[]
-  /** Logs a request; the answer takes its JSON body once that is read. */
+  /** Logs a request. Returns a function that adds its JSON body once that has been read. */
   note(request: IncomingMessage, response: ServerResponse, routeName: string): ((body: unknown) => void) | undefined
   /** Returns true if it has answered the request itself, so that the route must not run. */
   interfere(request: IncomingMessage, response: ServerResponse, routeName: string): Promise<boolean>
@@ -127,7 +127,8 @@ export function createControls(service: Service, resetData: () => Promise<void>)
         events.send('everybody', { name: 'version-floor', data: { key, value } })
       },
     ),
-    // New posts are being processed until a test says how that ended, for those that wait and all to come.
+    // Sets what becomes of new posts. With PROCESSING, they stay in processing until a test sets something else, which
+    // also applies to those waiting.
     route(
       'PUT /__test/posts',
       { access: 'anyone', body: z.object({ status: z.enum(['PROCESSING', 'FAILED', 'READY']) }) },

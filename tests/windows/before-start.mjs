@@ -1,11 +1,11 @@
-// Loaded by Node for Windows before the program, to make up for what Wine does otherwise than Windows.
+// Loaded by Node for Windows before the program. Makes up for the differences between Wine and Windows.
 import childProcess from 'node:child_process'
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { Socket } from 'node:net'
 import { promisify } from 'node:util'
 
-// Wine gives each program that it starts the folders of this machine's user; a test's player has others.
+// Wine tells every program the folders of this machine's user. The player of a test has others.
 const home = process.env.KESTOVA_TEST_HOME
 if (home)
   Object.assign(process.env, {
@@ -16,17 +16,17 @@ if (home)
     TMP: `${home}\\Temp`,
   })
 
-// Wine resolves no path of more than 260 characters; Node can do it step by step.
+// Wine can't resolve paths of more than 260 characters, but Node can, step by step.
 fs.promises.realpath = promisify(fs.realpath)
 
-// Its script host knows a script's language by its name alone.
+// Wine's script host rejects the argument for the language, and knows it by the file's ending.
 const { spawn } = childProcess
 childProcess.spawn = (program, args, ...options) =>
   spawn(program, Array.isArray(args) ? args.filter((argument) => argument !== '//E:JScript') : args, ...options)
 
 syncBuiltinESMExports()
 
-// Each `fetch` would fail at this wish, which Wine refuses.
+// Wine refuses this setting, which would make every `fetch` fail.
 Socket.prototype.setKeepAlive = function () {
   return this
 }

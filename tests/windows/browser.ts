@@ -10,9 +10,9 @@ import { browserForWindows, fromWindows, toWindows } from './wine.ts'
 
 const PROFILE = '--user-data-dir='
 
-/** This machine's Chromium, for a program on Wine. */
+/** This machine's Chromium, used by a program on Wine. */
 export interface BrowserForWindows {
-  /** What the program needs to know to find it. */
+  /** The variables with which the program finds it. */
   environment: Record<string, string>
   close(): void
 }

@@ -1,5 +1,5 @@
-// Run by Node for Windows: does with the windows of other processes what the program does with its browser's, and
-// prints what has become of them.
+// Run by Node for Windows: changes the windows of other processes as the program does with its browser's, and prints
+// the result.
 import { spawn } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { createRequire } from 'node:module'
@@ -48,7 +48,7 @@ async function open(title, kind) {
 function closeWindows() {
   for (const window of openWindows.splice(0)) window.kill()
 }
-/** Answers what is there in the end, whether it is as wanted or not. */
+/** Waits until the answer is the wanted one, and returns the last answer either way. */
 async function settled(look, wanted) {
   let seen = await look()
   for (let step = 0; step < 500 && JSON.stringify(seen) !== JSON.stringify(wanted); step += 1) {
@@ -99,7 +99,7 @@ async function showBanner() {
 }
 
 const edgesOf = ({ left, top, width, height }) => [left, top, left + width, top + height]
-/** Pulls on a window from a place in its page; answers how its left, upper, right and lower edges have moved. */
+/** Drags a window from a point in its page. Returns how far its left, top, right and bottom edges have moved. */
 async function pull(frame, id, edges, [x, y]) {
   const before = await windows.read(id)
   const steps = [
@@ -177,7 +177,7 @@ async function useMainWindow() {
 
 try {
   const banner = await showBanner()
-  closeWindows() // now and then Wine puts the game in front again
+  closeWindows() // Wine sometimes puts the game in front again
   console.log(JSON.stringify({ banner, main: await useMainWindow() }))
 } finally {
   closeWindows()

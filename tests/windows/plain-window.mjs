@@ -1,4 +1,4 @@
-// Run by Node for Windows: a plain window, as a game or the browser opens one. It stays until its process ends.
+// Run by Node for Windows: a plain window, like one of a game or the browser. It stays open until its process ends.
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 
@@ -16,7 +16,7 @@ const BARE = -0x70000000
 const LAYERED = 0x80000
 const BY_OPACITY = 2
 const CHILD = 0x50000000
-/** The browser draws its own title above the page. */
+/** The height of the title bar that the browser draws above the page. */
 const TITLE_PIXELS = 31
 
 koffi.struct('WindowClass', {
@@ -66,7 +66,7 @@ const window = create(
 if (kind !== 'game')
   create(0, 'Chrome_RenderWidgetHostHWND', '', CHILD, 0, TITLE_PIXELS, 2000, 2000, window, null, null, null)
 if (kind === 'banner') {
-  // Wine shows nothing of a layered window when another process has made it one.
+  // Wine shows nothing of a window that another process has made transparent.
   const setOpacity = user32.func(
     'bool SetLayeredWindowAttributes(intptr_t window, uint32_t color, uint8_t opacity, uint32_t which)',
   )

@@ -4,9 +4,9 @@ import { startWine } from './wine.ts'
 
 const endWindows = () => once(startWine('wineserver', ['--kill']), 'exit')
 
-/** One screen and one Windows session for all flows; nothing of them outlives the run. */
+/** Starts one screen and one Windows session for all flows, and ends them after the run. */
 export default async function openSession() {
-  await endWindows() // a run that was broken off leaves one behind, without its screen
+  await endWindows() // an interrupted run leaves one behind, without its screen
   const hideDisplay = await ensureDisplay()
   return async () => {
     await endWindows()

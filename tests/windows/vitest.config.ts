@@ -12,6 +12,6 @@ export default defineConfig({
     silent: 'passed-only',
     testTimeout: 240_000,
     hookTimeout: 180_000,
-    fileParallelism: false, // one desktop, and one window in front of it
+    fileParallelism: false, // one desktop, where only one window can be in front
   },
 })

@@ -7,29 +7,26 @@ import type { RequestMember } from '../../shared/bridge/define.ts'
 import { until } from '../kestova.ts'
 import { driveC, startNode, startWine, toWindows } from './wine.ts'
 
-/**
- * The built program on Windows: its service and its host. Without a browser, which most flows can do without, a test
- * asks the host itself.
- */
+/** The built program on Windows: service and host. Most flows need no browser; a test then calls the host itself. */
 export interface WindowsKestova {
   readonly serviceUrl: string
-  /** The player's folder, as a path of this machine. */
+  /** The player's home folder, as a path of this machine. */
   readonly home: string
   log(): string
-  /** Asks what the page would ask: `ask(media.trimClip, id, 1, 2)`. */
+  /** Calls the host as the page would: `ask(media.trimClip, id, 1, 2)`. */
   // oxlint-disable-next-line typescript/no-explicit-any -- any request fits here
   ask<Call extends (...args: any[]) => unknown>(
     member: RequestMember<Call>,
     ...args: Parameters<Call>
   ): Promise<Awaited<ReturnType<Call>>>
   view(): Promise<TestView>
-  /** Waits until the host shows what the test looks for. */
+  /** Waits until `find` returns something. */
   seen<T>(find: (view: TestView) => T | undefined): Promise<T>
-  /** Starts the program a second time, as a link does; answers its exit code. */
+  /** Starts the program a second time, as a link does, and returns the exit code. */
   startAgain(...startArguments: string[]): Promise<number>
-  /** Runs what Windows would run for this player. */
+  /** Runs a command as Windows would for this player. */
   run(command: readonly string[]): void
-  /** Presses Ctrl+C where the program was started; ends with it. */
+  /** Presses Ctrl+C where the program was started, and waits for its end. */
   interrupt(): Promise<void>
   /** Quits from the tray, and starts again with the same folders. */
   restart(): Promise<void>
@@ -42,12 +39,12 @@ const CONTROL = '[qa] control '
 const START_MS = 80_000
 
 export interface StartOptions {
-  /** The name of the player's folder, or a path of several. */
+  /** The name of the player's home folder, or a path of several folders. */
   player?: string
-  /** Runs before the first start, to lay files into the player's folder. */
+  /** Runs before the first start, to put files into the player's home folder. */
   prepare?: (home: string) => Promise<void>
   environment?: Record<string, string>
-  /** Starts the host with the script that players start, which takes seconds on Wine; it can be interrupted. */
+  /** Starts with the script that players use, which can be interrupted but takes seconds on Wine. */
   withScript?: boolean
 }
 
@@ -70,7 +67,7 @@ export async function startOnWindows({
     environment: { KESTOVA_QA: '1', ...given, ...environment },
   })
 
-  /** The rest of the line that begins with these words, once the program has said them. */
+  /** Waits for a line of output that begins with these words, and returns the rest of it. */
   async function told(words: string, from = 0) {
     const find = () =>
       readLog()
@@ -101,7 +98,7 @@ export async function startOnWindows({
     const from = readLog().length
     host = startHost()
     control = await told(CONTROL, from)
-    await until(async () => (await view()).tray, 'its icon in the tray') // all that a page can ask answers by then
+    await until(async () => (await view()).tray, 'its icon in the tray') // by then, all that a page can call answers
   }
 
   const view = async () => (await (await fetch(`${control}/view`)).json()) as TestView

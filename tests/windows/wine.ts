@@ -6,7 +6,7 @@ import { dirname, join } from 'node:path'
 import { startBound } from '../display.ts'
 import { until } from '../kestova.ts'
 
-/** What `scripts/test-windows.mjs` has installed. */
+/** The folder that `scripts/test-windows.mjs` has set up. */
 const machine = join(import.meta.dirname, '..', '..', '.cache', 'windows')
 const windows = join(machine, process.env['KESTOVA_TEST_WINDOWS'] ?? 'wine')
 export const driveC = join(windows, 'drive_c')
@@ -16,28 +16,28 @@ const kestova = join(machine, 'kestova')
 export const browserForWindows = join(machine, 'browser', 'chrome.exe')
 const beforeStart = new URL('before-start.mjs', import.meta.url).href.replace('file:///', 'file:///Z:/')
 
-/** A file of this machine as Windows programs know it, and the other way round. */
+/** Turns a path of this machine into one for Windows programs, and back. */
 export const toWindows = (path: string) =>
   (path.startsWith(driveC) ? `C:${path.slice(driveC.length)}` : `Z:${path}`).replaceAll('/', '\\')
 export const fromWindows = (path: string) => path.replaceAll('\\', '/').replace(/^C:/i, driveC).replace(/^Z:/i, '')
 
 export interface WindowsOptions {
   environment?: Record<string, string>
-  /** The player's own folder, where Windows would take the one of this machine's user. */
+  /** The player's home folder. Otherwise, Windows uses that of this machine's user. */
   home?: string
-  /** Where it runs, when that matters. */
+  /** The folder to run it in. */
   folder?: string
-  /** The file that gets what the program prints: Wine knows no pipes of this machine's Node. */
+  /** The file for the program's output, because programs on Wine can't write to pipes of this machine's Node. */
   output?: string
 }
 
-/** Starts a program of the Windows machine, or one that looks after it. */
+/** Starts a program on Wine, or one of Wine's own tools. */
 export function startWine(program: string, args: readonly string[], options: WindowsOptions = {}): ChildProcess {
   const env = {
     ...process.env,
     WINEPREFIX: windows,
     WINEDEBUG: '-all',
-    NODE_OPTIONS: `--import ${beforeStart}`, // also of the processes that a program starts
+    NODE_OPTIONS: `--import ${beforeStart}`, // applies to the processes that the program starts, too
     ...(options.home && { KESTOVA_TEST_HOME: options.home }),
     ...options.environment,
   }
@@ -48,24 +48,24 @@ export function startWine(program: string, args: readonly string[], options: Win
   return child
 }
 
-/** Runs a file of the program, or what `-e` is given, in Node for Windows. */
+/** Runs a file, or the code after `-e`, in Node for Windows. */
 export const startNode = (args: readonly string[], options?: WindowsOptions) =>
   startWine('wine', [node, ...args], options)
 
-/** The sample game, in a window of its own. Windows tells a game by its program's file, so it gets one. */
+/** The sample game in its own window. Games are recognised by their program's file, so it gets one of its own. */
 export function startSampleGame(): ChildProcess {
   const game = join(dirname(node), 'kestova-sample-game.exe')
   if (!existsSync(game)) copyFileSync(node, game)
   return startWine('wine', [game, 'dist/program/desktop/platform/sample-game/sample-game.js'])
 }
 
-/** Runs a program of Windows to its end and answers what it printed. */
+/** Runs a Windows program until it ends, and returns its output. */
 export const runOnWindows = (program: string, args: readonly string[]) =>
   printedBy(program, (output) => startWine('wine', [program, ...args], { output }))
 
 /**
- * The same for a script beside this file, in Node for Windows. It gets a desktop of its own, where Wine alone says which
- * window lies over which; else this machine's window manager does.
+ * Runs a script from this folder in Node for Windows, and returns its output. It gets its own desktop, on which Wine
+ * decides which window covers which. Otherwise, this machine's window manager would.
  */
 export const runOnOwnDesktop = (name: string) =>
   printedBy(name, (output) => {
@@ -90,7 +90,10 @@ const OPEN_FILE = `
   const [READ, WRITE, SHARE_READING, SHARE_WRITING, EXISTING] = [0x80000000, 0x40000000, 1, 2, 3]
   const open = (path, access, sharing) => openFile(path, access, sharing, null, EXISTING, 0, null)`
 
-/** Runs a script that holds files open, once it has said that it is ready. Answers how to end it, and what else it said. */
+/**
+ * Runs a script that holds files open, and waits until it does. Returns a function that ends it and returns the rest of
+ * its output.
+ */
 async function startHolder(script: string, path: string): Promise<() => Promise<string[]>> {
   const output = join(driveC, `${randomUUID()}.txt`)
   const read = () => readFileSync(output, 'utf8').split(/\r?\n/).filter(Boolean)
@@ -106,7 +109,7 @@ async function startHolder(script: string, path: string): Promise<() => Promise<
   }
 }
 
-/** Opens a file as a player does, or a virus scanner, or a recorder: others may read it, but not move or change it. */
+/** Opens a file like a player, a virus scanner or a recorder would: others may read it, but not move or change it. */
 export const holdOpen = (path: string, use: 'reads' | 'writes' = 'reads') =>
   startHolder(
     `
@@ -116,7 +119,10 @@ export const holdOpen = (path: string, use: 'reads' | 'writes' = 'reads') =>
     path,
   )
 
-/** Opens each new file of a folder for a while, as a virus scanner does. Ending that answers the files' names. */
+/**
+ * Opens each new file in a folder for a while, as a virus scanner does. The function that ends this returns the files'
+ * names.
+ */
 export const holdNewFiles = (folder: string, heldMs: number) =>
   startHolder(
     `

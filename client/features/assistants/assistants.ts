@@ -14,7 +14,7 @@ const READ_TOOLS = [
 const RENDER_TOOLS = ['prepare_render', 'start_render'] as const
 export const TOOL_COUNT = READ_TOOLS.length + RENDER_TOOLS.length
 
-/** What an assistant may ask to be allowed, and under which name the texts explain it. */
+/** The permissions that an assistant can ask for, with the keys of the texts that explain them. */
 export const SCOPES = [
   { name: 'read:clips', key: 'clips' },
   { name: 'read:moments', key: 'moments' },
@@ -26,11 +26,11 @@ export const INSPECTOR = 'npx @modelcontextprotocol/inspector'
 
 export interface Snippet {
   readonly code: string
-  /** A text's name, or the path of the file that it belongs into. */
+  /** The key of a text, or the path of the file into which the code belongs. */
   readonly label: { readonly key: string } | { readonly path: string }
 }
 
-/** Whether a step has, besides its title and body, a result and a tip. */
+/** A step with title and body. It can also have a result and a tip. */
 interface Step {
   readonly key: string
   readonly snippets?: readonly Snippet[]
@@ -40,7 +40,7 @@ interface Step {
 
 export interface Assistant {
   readonly key: string
-  /** The manual way has a name in each language. */
+  /** The assistant's name. The manual way has none, because its name is translated. */
   readonly name?: string
   readonly kind: 'gui' | 'terminal' | 'file' | 'raw'
   readonly minutes: number
@@ -51,7 +51,7 @@ const json = (value: object) => JSON.stringify(value, null, 2)
 
 const terminal = (code: string): Snippet => ({ code, label: { key: 'terminal' } })
 
-/** How to connect each assistant, with everything that is to be copied. */
+/** The steps for connecting each assistant, with everything that must be copied. */
 export function assistantsFor({ serverUrl, clientId }: ServerAccess): readonly Assistant[] {
   const server: Snippet = { code: serverUrl, label: { key: 'serverUrl' } }
   const client: Snippet = { code: clientId, label: { key: 'clientId' } }

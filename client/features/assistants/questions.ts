@@ -1,12 +1,12 @@
 interface Question {
   readonly key: string
-  /** The tools that do it. */
+  /** The names of the tools that the answer is about. */
   readonly tools?: readonly string[]
   readonly listsScopes?: boolean
   readonly points?: readonly string[]
 }
 
-/** What people ask before they connect an assistant. */
+/** Questions that people ask before they connect an assistant. */
 export const QUESTION_GROUPS: readonly { readonly key: string; readonly items: readonly Question[] }[] = [
   {
     key: 'basics',

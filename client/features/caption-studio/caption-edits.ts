@@ -13,7 +13,7 @@ import { fitCaptionBox, type Area } from './safe-area.ts'
 
 interface CaptionEditsOptions {
   bridge: ElectronApi['captions'] | undefined
-  /** The clip that shows. An edit stays with the clip for which it was made. */
+  /** The clip that is open. An edit always applies to the clip that was open when it was made. */
   shown: () => ClipState
   isLocked: () => boolean
 }
@@ -23,7 +23,7 @@ function select(clip: ClipState, wanted: ManifestCaption | undefined) {
   clip.selectedIndex = cue && cuesOf(clip).indexOf(cue)
 }
 
-/** The selection stays on its caption, wherever that stands now. */
+/** Takes over the stored captions, and keeps the selected one selected even if its position has changed. */
 export function adoptCaptions(clip: ClipState, captions: CaptionsView, sent: readonly ManifestCaption[]) {
   recogniseCues(sent, captions.cues)
   const selected = cuesOf(clip)[clip.selectedIndex ?? -1]
@@ -85,7 +85,7 @@ export function createCaptionEdits({ bridge, shown, isLocked }: CaptionEditsOpti
     })
   }
 
-  /** An empty caption in the next free time. */
+  /** Adds an empty caption in the next free time. */
   const addCue = (atSec: number) =>
     edit(async (clip) => {
       const slot = freeSlot(cuesOf(clip), atSec, clip.captions?.durationSec ?? 0)
@@ -121,8 +121,8 @@ export function createCaptionEdits({ bridge, shown, isLocked }: CaptionEditsOpti
     },
 
     /**
-     * Brings the captions into an area of a picture with this width over its height, and splits those that get too
-     * long.
+     * Moves the captions into an area of the picture, and splits those that get too long. `aspect` is the picture's
+     * width divided by its height.
      */
     fitToSafeArea: (area: Area, aspect: number, measurerFor = textMeasurer) =>
       edit(async (clip) => {

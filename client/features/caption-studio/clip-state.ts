@@ -22,7 +22,7 @@ export type StudioPhase =
 export type StudioFailure =
   | TranscriptionProblem
   | Extract<CaptionsEdit, { ok: false }>['reason']
-  /** The edit never reached the machine. */
+  /** The edit couldn't be stored. */
   | 'unsaved'
   /** The clip has no free time for another caption. */
   | 'no-room'
@@ -35,15 +35,15 @@ export interface ClipState {
   readonly clipId: string
   phase: StudioPhase
   captions: CaptionsView | undefined
-  /** Changes of the style that are on their way to be stored. */
+  /** Changes to the style that haven't been stored yet. */
   styleChanges: readonly CaptionStyle[]
   status: CaptionsStatus | undefined
-  /** Of the transcription, from 0 to 1. */
+  /** The progress of a transcription, from 0 to 1. */
   progress: number
   failure: StudioFailure | undefined
   selectedIndex: number | undefined
   audio: TranscribedAudio
-  /** The transcription that runs was asked for here and will answer here. */
+  /** The running transcription was started on this page, which gets its result. */
   isAwaited: boolean
 }
 
@@ -61,22 +61,22 @@ export const newClipState = (clipId: string): ClipState =>
     isAwaited: false,
   })
 
-/** Whether the player wrote all of them: none was heard in the clip. */
+/** Whether all captions were written by the player, and none was recognised in the clip. */
 export const areTyped = (cues: readonly ManifestCaption[]): boolean =>
   cues.every(({ edited, words }) => edited && !words)
 
 export const cuesOf = (clip: ClipState) => clip.captions?.cues ?? []
 
-/** A preset alone replaces everything that was chosen before it. */
+/** Applies changes to a style. A preset alone replaces everything that was chosen before. */
 export function changedStyle(style: CaptionStyle, changes: CaptionStyle): CaptionStyle {
   if (changes.preset !== undefined && Object.keys(changes).length === 1) return changes
   const isAligned = changes.align !== undefined || changes.position !== undefined
   return { ...style, ...changes, ...(isAligned && { offsetXPercent: 0, offsetYPercent: 0 }) }
 }
 
-/** The style as the player has chosen it, stored or not: the next choice, such as one size larger, starts from there. */
+/** The style as the player has chosen it, stored or not. The next change, such as a larger size, is based on it. */
 export const styleOf = ({ captions, styleChanges }: ClipState): CaptionStyle =>
   styleChanges.reduce(changedStyle, captions?.style ?? {})
 
-/** The phase of a clip with which nothing is going on. */
+/** The phase of a clip while no work is running. */
 export const restingPhase = (clip: ClipState): StudioPhase => (cuesOf(clip).length > 0 ? 'applied' : 'ready')

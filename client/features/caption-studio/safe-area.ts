@@ -11,7 +11,7 @@ import { MAX_LINES } from './cues/reflow-cues.ts'
 export const SAFE_RATIOS = ['full', '9:16', '1:1', '16:9'] as const
 export type SafeRatio = (typeof SAFE_RATIOS)[number]
 
-/** In fractions of the picture. */
+/** As fractions of the picture. */
 export interface Area {
   left: number
   top: number
@@ -24,7 +24,10 @@ const SIDE_INSET = 0.054
 const VERTICAL_INSET = 0.07
 const TOLERANCE = 1e-6
 
-/** What is left of a picture, given by its width over its height, when it is cropped to a ratio. */
+/**
+ * The part of a picture that remains when it is cropped to a ratio. `aspect` is the picture's width divided by its
+ * height.
+ */
 export function cropArea(ratio: SafeRatio, aspect: number): Area {
   if (ratio === 'full' || !(aspect > 0)) return { left: 0, top: 0, width: 1, height: 1 }
   const shape = SHAPES[ratio]
@@ -32,7 +35,7 @@ export function cropArea(ratio: SafeRatio, aspect: number): Area {
   return { left: (1 - width) / 2, top: (1 - height) / 2, width, height }
 }
 
-/** The part of the cropped picture that other apps leave free of their buttons. */
+/** The part of the cropped picture that other apps don't cover with their buttons. */
 export function safeArea(ratio: SafeRatio, aspect: number): Area {
   const { left, top, width, height } = cropArea(ratio, aspect)
   return {
@@ -53,7 +56,9 @@ function offsetWithin(offset: number, from: number, to: number): number {
   return clamp(thousandths(offset, Math.round), low, high)
 }
 
-/** The width and place with which the caption's box lies inside an area, as close to where it was as possible. */
+/**
+ * Moves the caption's box into an area, as close to its old position as possible, and makes it narrower if necessary.
+ */
 export function fitCaptionBox(style: ResolvedCaptionStyle, area: Area) {
   const boxWidthPercent = clamp(floor(Math.min(style.boxWidthPercent, area.width)), 0.2, 1)
   const left = (1 - boxWidthPercent) / 2

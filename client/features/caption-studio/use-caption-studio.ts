@@ -20,7 +20,7 @@ import { inTurn } from './cues/in-turn.ts'
 
 const POLL_MS = 1000
 
-/** How much of the progress bar each step of a transcription fills. */
+/** The part of the progress bar that each step of a transcription fills. */
 const PROGRESS: Record<TranscriptionProgress['phase'], readonly [from: number, to: number]> = {
   preparing: [0, 0.05],
   'downloading-model': [0.05, 0.35],
@@ -29,7 +29,9 @@ const PROGRESS: Record<TranscriptionProgress['phase'], readonly [from: number, t
   done: [1, 1],
 }
 
-/** Captions that are being drawn into clips, which goes on when the page has gone; and why that failed. */
+/**
+ * Clips into which captions are being drawn, or for which that has failed. This continues after the page was closed.
+ */
 const burns = shallowReactive(new Map<string, 'running' | CaptionBurnProblem>())
 const isBurning = (clipId: string) => burns.get(clipId) === 'running'
 
@@ -43,7 +45,7 @@ async function follow(clipId: string, burn: Promise<CaptionBurn | null>): Promis
 
 interface StudioOptions {
   captions?: ElectronApi['captions'] | undefined
-  /** Nothing may be changed now: the clip's file is being cut. */
+  /** Nothing can be changed, because the clip's file is being trimmed. */
   isLocked?: () => boolean
 }
 
@@ -54,7 +56,7 @@ function fail(clip: ClipState, reason: StudioFailure) {
   clip.phase = 'failed'
 }
 
-/** The captions of one clip: as the machine stores them, with all that can be done to them. */
+/** The captions of a clip as the host has stored them, and everything that can be done with them. */
 export function useCaptionStudio(
   clipId: MaybeRefOrGetter<string>,
   { captions: bridge = getBridge()?.captions, isLocked = () => false }: StudioOptions = {},
@@ -87,7 +89,8 @@ export function useCaptionStudio(
   }
   watch(() => toValue(clipId), load, { immediate: true })
 
-  // A transcription that began elsewhere, such as after the capture, does not answer here.
+  // A transcription that was started elsewhere, for example after the capture, doesn't report to this page. So its
+  // state is checked regularly.
   useIntervalFn(async () => {
     const clip = shown.value
     const isWatched = () => clip.phase === 'transcribing' && !clip.isAwaited
@@ -104,7 +107,7 @@ export function useCaptionStudio(
   onScopeDispose(() => stopListening?.())
 
   async function transcribe(clip: ClipState, captions: ElectronApi['captions']) {
-    await editsStored() // the machine takes none while it runs
+    await editsStored() // the host accepts no edits while it runs
     if (clip.status?.enabled === false) await captions.setEnabled(true)
     const answer = await captions.transcribe({ clipId: clip.clipId, audio: clip.audio })
     if (!answer.ok && answer.reason === 'cancelled') clip.phase = 'cancelled'
@@ -115,7 +118,7 @@ export function useCaptionStudio(
     }
   }
 
-  /** Writes down what is said. What the player wrote himself stays. */
+  /** Transcribes the clip. Captions written by the player are kept. */
   async function generate(audio = shown.value.audio) {
     const clip = shown.value
     clip.audio = audio
@@ -128,7 +131,7 @@ export function useCaptionStudio(
     clip.isAwaited = false
   }
 
-  /** Draws the captions into the picture: of a copy, or of the clip itself. */
+  /** Draws the captions into the picture, of a copy or of the clip itself. */
   async function burn(replace = false): Promise<CaptionBurn | undefined> {
     const { clipId: id } = shown.value
     if (!bridge || isBurning(id) || isLocked()) return undefined
@@ -138,7 +141,7 @@ export function useCaptionStudio(
     )
   }
 
-  /** Waits for a burn that began before this page was loaded. */
+  /** Waits for a drawing that was started before this page was loaded. */
   async function findBurn(): Promise<CaptionBurn | undefined> {
     const { clipId: id, status } = shown.value
     return bridge && status?.burning && !isBurning(id) ? follow(id, bridge.awaitBurn(id)) : undefined
@@ -164,11 +167,11 @@ export function useCaptionStudio(
     locked: computed(isLocked),
     canEdit: computed(() => shown.value.phase === 'applied' && !isLocked()),
     load,
-    /** Reads the captions anew, as after the clip was cut. */
+    /** Loads the captions again, for example after the clip was trimmed. */
     refresh: () => refresh(shown.value).catch(() => {}),
     generate,
     cancel: () => bridge?.cancelTranscribe(shown.value.clipId).catch(() => false),
-    /** Back from a transcription that came to nothing to the captions as they were. */
+    /** Restores the captions as they were before a transcription that was cancelled or has failed. */
     undoCancel() {
       const clip = shown.value
       if (clip.phase !== 'cancelled' && clip.phase !== 'failed') return
@@ -180,7 +183,7 @@ export function useCaptionStudio(
     },
     burn,
     findBurn,
-    /** Before something else reads or changes the clip. */
+    /** Wait for this before anything else reads or changes the clip. */
     editsStored,
     ...createCaptionEdits({ bridge, shown: () => shown.value, isLocked }),
   })

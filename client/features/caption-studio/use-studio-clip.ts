@@ -12,7 +12,7 @@ export function useStudioClip(clipId: () => string) {
   const toast = useKestovaToast()
   const bridge = getBridge()
   const record = shallowRef<LibraryClip>()
-  /** The picture as it was before captions were drawn into it. */
+  /** The clip's video as it was before captions were drawn into it. */
   const cleanUrl = shallowRef<string | null>()
   const isLookedUp = ref(false)
   const waveform = shallowRef<readonly number[]>([])
@@ -35,7 +35,7 @@ export function useStudioClip(clipId: () => string) {
     const id = clipId()
     const frames = bridge?.media.getTrimFilmstrip(id).catch(() => null)
     const sound = await bridge?.captions.getWaveform(id).catch(() => [])
-    // Shown at once: the frames of a long clip take their time.
+    // The volume is shown at once, because the frames of a long clip take longer.
     if (id === clipId()) waveform.value = sound ?? []
     const strip = await frames
     if (id === clipId()) filmstrip.value = strip

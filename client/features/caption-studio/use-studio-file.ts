@@ -9,9 +9,9 @@ import { useTrim } from '../editor/index.ts'
 import type { CaptionStudio } from './use-caption-studio.ts'
 import type { StudioClip } from './use-studio-clip.ts'
 
-/** The video on the page. Its file can only be replaced while nothing plays it. */
+/** The page's video player. A file can only be replaced while nothing plays it. */
 interface StudioVideo {
-  /** Play goes on at the same picture after `cutSec` are gone from the beginning. */
+  /** Closes the file. `cutSec` is removed from its beginning, so the video continues that much earlier. */
   releaseVideo(cutSec?: number): void
   reloadVideo(): void
 }
@@ -21,20 +21,20 @@ interface StudioFileOptions {
   clip: StudioClip
   studio: CaptionStudio
   video: () => StudioVideo | null | undefined
-  /** Set while the clip's file is being cut. */
+  /** Set while the clip's file is being trimmed. */
   isTrimming: { value: boolean }
 }
 
 export type StudioFile = ReturnType<typeof useStudioFile>
 
-/** What rewrites the clip's file: cutting it, and drawing the captions into its picture. */
+/** Changes to the clip's file: trimming it, and drawing the captions into its picture. */
 export function useStudioFile({ clipId, clip, studio, video, isTrimming }: StudioFileOptions) {
   const { t } = useI18n()
   const router = useRouter()
   const toast = useKestovaToast()
   const trim = useTrim()
   const isAskingToTrim = ref(false)
-  /** Clips of other programs are never cut; their trim is a new clip. */
+  /** Other programs' clips are never changed, so trimming makes a new clip. */
   const makesCopy = computed(() => clip.record !== undefined && !isOwnCapture(clip.record))
   const canTrim = computed(
     () => clip.record !== undefined && studio.phase !== 'transcribing' && !isTrimming.value && !studio.burning,
@@ -44,7 +44,7 @@ export function useStudioFile({ clipId, clip, studio, video, isTrimming }: Studi
     isAskingToTrim.value = false
   })
 
-  // It may also be cut by what began elsewhere, such as a trim in the viewer.
+  // The clip may also be trimmed elsewhere, for example in the viewer.
   watch(
     () => clip.record?.mediaUrl,
     (address, before) => {
@@ -67,7 +67,7 @@ export function useStudioFile({ clipId, clip, studio, video, isTrimming }: Studi
     const isInPlace = !makesCopy.value
     isTrimming.value = true
     try {
-      await studio.editsStored() // they count from the clip's old beginning
+      await studio.editsStored() // their times are counted from the old beginning
       if (isInPlace) video()?.releaseVideo(startSec)
       const result = await media.trimClip(id, startSec, endSec).catch(() => undefined)
       const isShown = clip.isShown(id)

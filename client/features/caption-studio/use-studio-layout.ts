@@ -7,7 +7,7 @@ const LAYOUT_KEY = 'kestova.captionStudio.layout'
 /** Up to this width, there is too little room for the clip's picture beside its details. */
 const NARROW_WIDTH = 1099
 
-/** Which panels beside the picture are folded away; kept on this machine. */
+/** Which panels beside the picture are collapsed. This is stored on the machine. */
 export function useStudioLayout() {
   const stored = readStoredJson(LAYOUT_KEY)
   const isStored = (name: string) => isRecord(stored) && stored[name] === true

@@ -15,13 +15,13 @@ interface StudioPostingOptions {
   clip: StudioClip
   studio: CaptionStudio
   burn: (replace: boolean) => Promise<Extract<CaptionBurn, { ok: true }> | undefined>
-  /** Asks first about what would be lost with the page. */
+  /** Asks about unsaved changes before the page is left. */
   leave: (go: () => unknown) => unknown
 }
 
 export type StudioPosting = ReturnType<typeof useStudioPosting>
 
-/** Hands the clip on to be posted, with its captions in the picture if the player wants them there. */
+/** Opens the dialog for posting the clip, if wanted with the captions in its picture. */
 export function useStudioPosting({ clipId, clip, studio, burn, leave }: StudioPostingOptions) {
   const { t } = useI18n()
   const route = useRoute()
@@ -55,7 +55,7 @@ export function useStudioPosting({ clipId, clip, studio, burn, leave }: StudioPo
     return undefined
   }
 
-  // A guest who wanted to post has signed in since. Only a clip that has been read can go on from there.
+  // A guest who wanted to post the clip has signed in since. Continues once the clip has loaded.
   const resumedId = ref<string>()
   usePostClipResume(
     () => route.path,

@@ -3,7 +3,7 @@ import { markTourSeen, shouldShowTour } from '../../widgets/tour/tour-seen.ts'
 
 const SEEN_KEY = 'kestova.captionStudio.tourSeen'
 
-/** Shows the studio once to who opens it for the first time. */
+/** Shows a tour when the player first opens the studio. */
 export function useStudioTour(isStudioReady: () => boolean, onShow: () => void) {
   const isOn = ref(false)
   let isConsidered = false

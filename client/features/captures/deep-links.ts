@@ -15,11 +15,11 @@ interface DeepLinksOptions {
   post: (item: LibraryItem) => unknown
 }
 
-/** Follows what the page's address asks for: a tab, no filters, one clip, or to post one. */
+/** Follows the page's address, which can name a tab, clear the filters, open a clip or start a post. */
 export function useDeepLinks({ view, viewer, local, cloud, post }: DeepLinksOptions) {
   const route = useRoute()
   const router = useRouter()
-  /** A clip that is not there yet: still being made, or not loaded from the cloud. */
+  /** A clip that isn't listed yet, because it is still being made or not loaded from the cloud. */
   const awaitedId = ref<string>()
   const isReady = ref(false)
 
@@ -30,7 +30,7 @@ export function useDeepLinks({ view, viewer, local, cloud, post }: DeepLinksOpti
 
   const linkedTo = (cloudClipId: string) => local.clips.value.find((clip) => cloud.linkOf(clip) === cloudClipId)
 
-  /** Brings the item into the list, on whichever tab it belongs, and opens it. */
+  /** Switches to the item's tab if it isn't listed, and opens it. */
   function openNow(id: string): boolean {
     const clip = local.clips.value.find((each) => each.id === id) ?? linkedTo(id)
     const tab = clip ? tabOfClip(clip) : cloud.tabOfRecord(id)
@@ -80,7 +80,7 @@ export function useDeepLinks({ view, viewer, local, cloud, post }: DeepLinksOpti
     await drop('upload')
   })
 
-  /** A guest wanted to post it, and has signed in since. */
+  /** A clip that a guest wanted to post before signing in. */
   const resumedId = ref<string>()
   usePostClipResume(
     () => route.path,
@@ -94,7 +94,7 @@ export function useDeepLinks({ view, viewer, local, cloud, post }: DeepLinksOpti
   })
 
   return {
-    /** The library has been read: a clip can be looked for. */
+    /** Call it when the library has been loaded, so that clips can be found. */
     start() {
       isReady.value = true
     },

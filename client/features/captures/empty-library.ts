@@ -6,13 +6,13 @@ import { useClippingState } from './list/clipping-state.ts'
 import type { EmptyAction, EmptyFacts } from './list/empty-reason.ts'
 import type { CapturesPage } from './use-captures-page.ts'
 
-/** Whether a tab has nothing to show, what is known of why, and what its player can do about it. */
+/** Whether a tab is empty, why, and what the player can do about it. */
 export function useEmptyLibrary(page: CapturesPage, groups: Readonly<Ref<readonly { cells: readonly unknown[] }[]>>) {
   const { local, cloud, view, sources, streams } = page
   const clipping = useClippingState()
 
   const isEmpty = computed(() => groups.value.every(({ cells }) => cells.length === 0))
-  /** A refused answer is told where it leaves a gap, not over a search that finds nothing. */
+  /** A failed load is only shown if something could be missing because of it, not if a search finds nothing. */
   const isMissingSome = computed(() => {
     const isBlank = view.items.value.length === 0
     return (isBlank && local.failed.value) || (cloud.hasFailed.value && (isBlank || view.source.value === 'shared'))

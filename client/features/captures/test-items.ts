@@ -1,6 +1,6 @@
 import type { LibraryClip, ScreenshotRecord } from '../../../shared/records/library.ts'
 
-/** For tests: a clip that Kestova recorded, with whatever the case is about. */
+/** For tests: a clip recorded by Kestova. `facts` replaces any of its fields. */
 export const clipWith = (facts: Partial<LibraryClip> = {}): LibraryClip => ({
   id: 'clip',
   kind: 'clip',

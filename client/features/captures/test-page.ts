@@ -9,7 +9,7 @@ import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
 import { useCapturesPage, type CapturesPage } from './use-captures-page.ts'
 
-/** For tests: a clip as the service lists it. */
+/** For tests: a clip in the form in which the service lists it. */
 export const cloudClip = (cloudClipId: string, facts: object = {}) => ({
   cloudClipId,
   clipUrl: '',
@@ -23,14 +23,13 @@ export const cloudClip = (cloudClipId: string, facts: object = {}) => ({
   ...facts,
 })
 
-/** What the host and the service have, the cloud libraries by player. */
+/** What host and service have stored. Each player has a cloud library. */
 export const stored: { clips: LibraryClip[]; screenshots: ScreenshotRecord[]; libraries: Record<string, object[]> } = {
   clips: [],
   screenshots: [],
   libraries: {},
 }
 
-/** What the page has told its player. */
 export const toasts: string[] = []
 toastBus.add.on(({ detail = '' }) => void toasts.push(detail))
 
@@ -40,7 +39,7 @@ export function signIn(user: string) {
   session.currentUser = { userId: user, displayName: user }
 }
 
-/** The page's logic on a library of its own, without its looks. */
+/** The logic of the library page without its components, with its own library. */
 export async function openPage({ address = '/content?tab=clips', user = '', media = {}, settings = {} } = {}) {
   const service = fakeService({
     'GET /api/cloud-clips?page=0&size=100': ({ headers }) =>

@@ -1,4 +1,4 @@
-/** As applications name them, and as they are called. */
+/** The codes that applications contain, and the names of the states. */
 const NAMES = `
   AL Alabama|AK Alaska|AZ Arizona|AR Arkansas|CA California|CO Colorado|CT Connecticut|DE Delaware|DC District of Columbia
   |FL Florida|GA Georgia|HI Hawaii|ID Idaho|IL Illinois|IN Indiana|IA Iowa|KS Kansas|KY Kentucky|LA Louisiana|ME Maine

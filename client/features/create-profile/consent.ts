@@ -3,7 +3,7 @@ import type {
   NotificationPreferenceUpdate,
 } from '../../domain/notifications/notification-api.ts'
 
-/** What Kestova may write mails about. */
+/** The groups of mails that players can agree to. */
 export const CONSENTS = {
   followRequests: { icon: 'tabler-user-plus', types: ['CONNECTION_REQUEST', 'CONNECTION_ACCEPTED'] },
   milestones: { icon: 'tabler-trophy', types: ['PLAYLIST_LIKE_MILESTONE'] },
@@ -15,7 +15,7 @@ export type Consents = Record<Consent, boolean>
 
 const all = Object.keys(CONSENTS) as Consent[]
 
-/** Recommendations come from Pathlume, which not everybody has. */
+/** Recommendations depend on Pathlume, which not everybody has. */
 export const shownConsents = (hasPathlume: boolean) => all.filter((each) => hasPathlume || each !== 'recommendations')
 
 const recordOf = (valueOf: (consent: Consent) => boolean) =>
@@ -24,13 +24,16 @@ export const allConsents = (on: boolean) => recordOf(() => on)
 
 type Rows = readonly NotificationPreferenceRow[]
 
-/** A group is agreed to when every one of its kinds is. */
+/** A group only counts as agreed to if all of its kinds are. */
 export const storedConsents = (rows: Rows) =>
   recordOf((consent) =>
     CONSENTS[consent].types.every((type) => rows.some((row) => row.type === type && row.emailEnabled)),
   )
 
-/** What was not asked about stays as it is stored, or is no consent. */
+/**
+ * The changes to the notification settings. Whatever the player wasn't asked about stays as it is, or is off for a new
+ * player.
+ */
 export function consentUpdates(
   consents: Consents,
   hasPathlume: boolean,

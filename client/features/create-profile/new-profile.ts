@@ -28,7 +28,7 @@ interface Picture {
 
 interface Filled {
   readonly fields: Fields
-  /** How the birthday is typed. Profiles that were begun earlier lack it: there, the month came first. */
+  /** The order of day, month and year. Missing in older drafts, in which the month came first. */
   readonly dayFormat?: DayFormat
   readonly consents: Consents
   readonly survey: Survey | undefined
@@ -37,7 +37,7 @@ interface Filled {
 
 export const MAX_BIO_LENGTH = 160
 const AUTOFILLED_DAY = /^\d{4}-\d\d-\d\d$/
-/** Of those, the player need not be told while still typing. */
+/** Errors that are only shown after the player has left the field. */
 const BIRTH_PROBLEMS = new Set(['invalid', 'future', 'tooOld', 'underage'])
 
 interface Fields {
@@ -49,11 +49,11 @@ interface Fields {
   referralCode: string
 }
 
-/** A birthday that was typed in another order; nothing of one that was only half typed. */
+/** Converts a birthday that was typed in another order. An incomplete one is discarded. */
 const retypedBirthDate = (text: string, from: DayFormat, to: DayFormat) =>
   from === to ? text : typedBirthDate(readDay(birthDigitsOnly(text), from), to)
 
-/** What a new player has filled in so far. It waits for them when the page goes before the profile is made. */
+/** Everything that a new player has filled in. It is kept if the page is closed before the profile is created. */
 export function createNewProfile(mode: Mode) {
   const session = useAuthenticationStore()
   const user = session.currentUser
@@ -133,10 +133,10 @@ export function createNewProfile(mode: Mode) {
     isNameFine: computed(() => mode === 'update' || name.isOk.value),
     birth,
     birthProblem: computed(() => touched.birthday && BIRTH_PROBLEMS.has(birth.value.kind)),
-    /** Only who signed in without one is asked for an address. */
+    /** Only players whose sign-in has no address are asked for one. */
     asksForEmail: !session.authenticatedAccount?.email,
     picture,
-    /** The chosen one, or the one that the player has already. */
+    /** The chosen picture, or the one that the player already has. */
     face: computed(() => picture.value?.url ?? user?.profilePictureLink),
     setPicture(image: Blob, fileName: string) {
       showPicture({ image, name: fileName })
@@ -150,11 +150,10 @@ export function createNewProfile(mode: Mode) {
     consents,
     survey,
     hasReferralCode: false,
-    /** The step that the player has come to. */
     step,
-    /** Some of it was filled in at an earlier visit. */
+    /** Some of it was filled in during an earlier visit. */
     isResumed: stored.content !== undefined,
-    /** The profile is made. */
+    /** Call it after the profile was created. */
     forget() {
       stopKeeping()
       stored.forget()

@@ -42,7 +42,7 @@ export function useProfileSaving(profile: NewProfile) {
       const isConflict = status === 409
       if (status >= 300 && status < 500 && !isConflict) throw error
       try {
-        return await users.getAuthenticatedUser() // made though no answer came, or from another window
+        return await users.getAuthenticatedUser() // created without an answer, or by another window
       } catch (reading) {
         // A conflict only means that the name is taken if the account has no player yet.
         if (isConflict) throw httpStatusOf(reading) === 404 ? error : reading
@@ -86,7 +86,7 @@ export function useProfileSaving(profile: NewProfile) {
 
   async function saveConsents() {
     if (profile.mode === 'update' && !stored) return
-    // Another machine may have changed the other channels since.
+    // The settings for other channels may have been changed on another machine since.
     if (stored) stored = await notifications.getPreferences().catch(() => stored)
     const updates = consentUpdates(profile.consents, flags.isEnabled('pathlume'), stored?.rows)
     const send = () => notifications.updatePreferences(updates)

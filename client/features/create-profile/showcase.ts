@@ -15,7 +15,7 @@ interface Card {
   readonly route: string
 }
 
-/** Where new players may go first. Phones have places of their own: much of Kestova happens on the PC. */
+/** Suggestions for where a new player can go first. Phones have others, because much of Kestova needs a PC. */
 export function showcaseCards(displayName: string, isNarrow: boolean): readonly Card[] {
   const own = profilePath(displayName)
   if (isNarrow)

@@ -1,18 +1,18 @@
 import { forgetBegun, readBegun, writeBegun } from '../../core/session/begun.ts'
 
 const THING = 'new-profile'
-/** Pictures are too large for the storage that holds the rest. */
+/** Pictures are too large for `localStorage`, so they are kept in a cache. */
 const PICTURES = 'kestova.new-profile'
 const PICTURE = '/new-profile-picture'
 
-/** Without a picture, one that was there goes. Where there is no room for it, the player picks it again. */
+/** Stores the picture, or deletes the stored one. If there is no room, the player must choose it again. */
 async function keepPicture(image?: Blob, name = '') {
   try {
     const cache = await caches.open(PICTURES)
     if (image) await cache.put(PICTURE, new Response(image, { headers: { 'X-Name': encodeURIComponent(name) } }))
     else await cache.delete(PICTURE)
   } catch {
-    // This page may not keep any.
+    // The browser doesn't allow this page to store anything.
   }
 }
 

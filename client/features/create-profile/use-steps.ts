@@ -13,8 +13,7 @@ import { useProfileSaving } from './save-profile.ts'
 const STEPS = ['identity', 'about', 'notifications', 'referral'] as const
 
 /**
- * Checks the referral code. Returns the code, or nothing if there is none, or "refused" if the player has to correct
- * it.
+ * Checks the referral code. Returns the code, undefined if there is none, or "refused" if the player has to correct it.
  */
 type ConfirmReferral = () => Promise<string | undefined | 'refused'>
 
@@ -22,13 +21,13 @@ const since = (time: number) => Math.round(performance.now() - time)
 
 interface Options {
   readonly mode: Mode
-  /** Whether a new player is shown around at the end. */
+  /** Whether the new player gets suggestions at the end. */
   hasShowcase(): boolean
-  /** There is nothing more to show. */
+  /** Called after the last step. */
   onDone(): void
 }
 
-/** Leads a new player from step to step, and counts where they turn back. Steps count from 1. */
+/** Leads a new player through the steps, which are counted from 1, and records where they go back. */
 export function useSteps(profile: NewProfile, { mode, hasShowcase, onDone }: Options) {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -40,7 +39,7 @@ export function useSteps(profile: NewProfile, { mode, hasShowcase, onDone }: Opt
   const step = toRef(profile, 'step')
   step.value = Math.min(step.value, count)
   const isSaving = ref(false)
-  /** Grows each time the button is pressed too early, which starts its animation. */
+  /** Increases each time the button is pressed too early, which starts its animation. */
   const refusals = ref(0)
   const confirmReferral = ref<ConfirmReferral>()
 
@@ -118,7 +117,7 @@ export function useSteps(profile: NewProfile, { mode, hasShowcase, onDone }: Opt
     onboardingEvents.stepCompleted(step.value, elapsed, isSkipped)
     if (mode === 'update') toast.showSuccess(t('pages.userCreate.updateSuccess'))
     else countCompletion()
-    if (mode === 'update' || !hasShowcase()) return onDone() // the page stays covered until it is left
+    if (mode === 'update' || !hasShowcase()) return onDone() // the page stays covered until the player leaves it
     isSaving.value = false
     show(count + 1)
   }

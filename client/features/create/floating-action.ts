@@ -5,13 +5,13 @@ import { useContentCreateStore, useContentSectionStore, useCreatePost } from '..
 
 interface FloatingAction {
   readonly icon: string
-  /** Keys of texts. */
+  /** The keys of the texts. */
   readonly title: string
   readonly hint: string
   run(): void
 }
 
-/** What the button in the corner creates on this page. */
+/** What the button in the corner creates, which depends on the page. */
 export function useFloatingAction() {
   const route = useRoute()
   const create = useContentCreateStore()

@@ -1,4 +1,4 @@
 import { useSheetPresentation } from '../../widgets/overlay/use-sheet-presentation.ts'
 
-/** Whether players may post from this device's own pictures and videos. */
+/** Whether players can post pictures and videos from this device. */
 export const useCanPostFromPhone = useSheetPresentation

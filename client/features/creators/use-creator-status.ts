@@ -4,17 +4,17 @@ import { useRead } from '../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { type CreatorStatus, mayApply, useCreatorsApi } from '../../domain/creators/creators-api.ts'
 
-/** What the page offers the viewer. */
+/** What the page offers to the viewer. */
 export type CreatorOffer = CreatorStatus['state'] | 'LOGGED_OUT' | 'FAILED' | 'LOADING'
 
-/** Where the viewer stands. */
+/** The viewer's state in the creator program. */
 export function useCreatorStatus() {
   const session = useAuthenticationStore()
   const { getMyStatus } = useCreatorsApi()
   const read = useRead<CreatorStatus, 'error' | 'signed-out'>(async () =>
     session.currentUser ? getMyStatus() : { status: 'signed-out' },
   )
-  // Staff may have decided meanwhile.
+  // Staff may have decided about an application meanwhile.
   useEventListener(window, 'focus', read.refresh)
 
   const offer = computed<CreatorOffer>(() => {

@@ -11,8 +11,8 @@ type Facts = Pick<
 >
 
 /**
- * What can be done with an item: by its kind and place, by what this machine offers, and by what the page listens to. An
- * entry that would do nothing doesn't show.
+ * What can be done with an item. This depends on its kind and place, on this machine, and on the events that the page
+ * handles. Other actions aren't shown.
  */
 export function abilitiesOf(facts: Facts, hears: Hears) {
   const { item, pullable, cloudTrimmable, cloudClipId, libraryEntry, ensureCloud } = facts
@@ -30,12 +30,12 @@ export function abilitiesOf(facts: Facts, hears: Hears) {
   const canSave = local && (plainClip || (!clip && Boolean(media?.uploadScreenshotToCloud)))
   const canSetGame = clip ? own && !recording && Boolean(media?.setClipGame) : Boolean(media?.setScreenshotGame)
 
-  // Elsewhere the page has to make a file of our own first.
+  // For other clips, the page has to make our own file first.
   const canStoreMarkers = (own && local) || hears(local ? 'mark-copy' : 'mark-pulled')
 
   return {
     trim: plainClip && (hasFile || cloudTrimmable === true) && hears('trim'),
-    /** The trim becomes a new clip; the item stays as it is. */
+    /** Trimming makes a new clip, and the item stays unchanged. */
     trimsCopy: clip && !pullable && (!own || cloudTrimmable === true),
     mark: plainClip && canCopy && Boolean(media?.setUserMarkers) && canStoreMarkers,
     captions: plainClip && canCopy && hears('captions'),
@@ -62,12 +62,12 @@ export function abilitiesOf(facts: Facts, hears: Hears) {
     download: clip && inCloud && !local && Boolean(media?.downloadCloudClips) && hears('download'),
     makeCopy: own && local && !shareable && Boolean(media?.copyReceivedClip) && hears('make-copy'),
     handoff: clip && local && Boolean(bridge?.export?.handoff) && hears('export-handoff'),
-    /** Of a recording, each moment goes into the video editor as a clip of its own. */
+    /** Exports each moment of a recording as a clip for a video editor. */
     exportClips: recording && local && Boolean(bridge?.export?.clips) && hears('export-clips'),
     exportSession: plainClip && local && Boolean(bridge?.export) && hears('export-session'),
     report: libraryEntry?.reportable === true && hears('report'),
     reveal: local && hears('reveal'),
-    /** Another program's file is never deleted, only no longer listed. */
+    /** Another program's file is never deleted, only removed from the list. */
     remove: clip && local && !own && hears('remove'),
     delete: local && (own || !clip) && hears('delete'),
   }

@@ -4,12 +4,11 @@ import { computed, nextTick, ref, watch, type ShallowRef } from 'vue'
 type Row = Readonly<ShallowRef<HTMLElement | null>>
 
 /**
- * How many of the row's `steps` to fewer words it takes until all fits beside each other. `content` changes with the
- * words.
+ * How many steps of shortening a row needs so that everything fits side by side. Measured again when `content` changes.
  */
 export function useCompactSteps(row: Row, content: () => unknown, steps: number) {
   const step = ref(0)
-  /** The width that the row takes at each step. */
+  /** For each step, the width that the row needed before it was shortened further. */
   const neededPx: number[] = []
 
   async function measure(): Promise<void> {
@@ -32,7 +31,7 @@ export function useCompactSteps(row: Row, content: () => unknown, steps: number)
   return step
 }
 
-/** True while the row's words don't fit beside each other, so that its buttons show their icons only. */
+/** True if the labels in the row don't fit side by side, so that its buttons should only show icons. */
 export function useCompactRow(row: Row, content: () => unknown) {
   const step = useCompactSteps(row, content, 1)
   return computed(() => step.value > 0)

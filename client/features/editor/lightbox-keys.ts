@@ -2,12 +2,12 @@ import { useEventListener } from '@vueuse/core'
 import { takesText } from '../../core/screen/text-entry.ts'
 
 export interface LightboxKeys {
-  /** Something else lies over the viewer and has the keys. */
+  /** Something else covers the viewer and gets the keys. */
   isCovered: () => boolean
   step: (direction: -1 | 1) => void
   addMarker: () => void
   togglePlay: () => void
-  /** Of a stream recording. */
+  /** For stream recordings. */
   addCut: () => void
   zoom: (factor: number) => void
 }
@@ -16,7 +16,7 @@ const ZOOMS: Readonly<Record<string, number>> = { '+': 2, '=': 2, '-': 0.5 }
 
 const isField = (element: Element | null) => takesText(element) || element?.matches('input') === true
 
-/** The viewer's keys work wherever the focus is, except where it types. */
+/** The viewer's keyboard shortcuts. They work wherever the focus is, except in text fields. */
 export function useLightboxKeys({ isCovered, step, addMarker, togglePlay, addCut, zoom }: LightboxKeys) {
   useEventListener(document, 'keydown', (event) => {
     if (isCovered() || event.defaultPrevented) return
@@ -27,7 +27,7 @@ export function useLightboxKeys({ isCovered, step, addMarker, togglePlay, addCut
     if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') {
       if (!isField(activeElement)) step(event.key === 'ArrowLeft' ? -1 : 1)
     } else if (event.key.toLowerCase() === 'm' && isPlain) {
-      event.preventDefault() // the new marker's name takes the focus
+      event.preventDefault() // the field for the marker's name gets the focus, and would get the key, too
       addMarker()
     } else if (event.key.toLowerCase() === 'c' && isPlain) {
       addCut()

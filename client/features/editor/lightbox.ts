@@ -6,7 +6,7 @@ import type { ShareResult } from '../../domain/cloud/sharing/clip-share-api.ts'
 import type { TwitchStatus } from '../../domain/integrations/integrations-api.ts'
 import type { IndexedSection } from './vod/cut-sections.ts'
 
-/** The edits of a clip's file that take a while. */
+/** Edits of a clip's file that take some time. */
 export type FileEdit = 'mute' | 'mic' | 'revert' | 'camera-remove' | 'camera-add' | 'trim' | 'sections'
 
 export interface Progress {
@@ -14,34 +14,34 @@ export interface Progress {
   total: number
 }
 
-/** What the player's cloud library knows of an item. */
+/** What the player's cloud library knows about an item. */
 export interface LibraryEntry {
   pinned: boolean
-  /** A change of the pin is under way. */
+  /** The pin is being changed. */
   pinning: boolean
   shareable: boolean
   postable: boolean
   reportable: boolean
 }
 
-/** The viewer changes no file itself: its page does, and hands the outcome back in here. */
+/** The viewer doesn't change files itself. Its page does, and passes the results through these inputs. */
 export interface LightboxProps {
   item: LibraryItem
-  /** What Previous and Next go through. When `item` is no longer among them, the viewer closes. */
+  /** The items for Previous and Next. The viewer closes when `item` is no longer among them. */
   items?: readonly LibraryItem[] | undefined
-  /** The game's art. */
+  /** Pictures of the game. */
   cover?: GameArt | undefined
-  /** An edit of this item's file runs. */
+  /** This item's file is being edited. */
   busy?: boolean
   busyAction?: FileEdit | undefined
   busyProgress?: Progress | undefined
-  /** The page asks the player something. */
+  /** The page is asking the player something. */
   asking?: boolean
-  /** Some edit runs, so no other may start. */
+  /** An edit of any file is running, so no other may start. */
   trimLocked?: boolean
   /** The service can trim the item. */
   cloudTrimmable?: boolean
-  /** The item lies in the cloud only, and the page can bring its file here to edit it. */
+  /** The item is only in the cloud, but the page can download it for an edit. */
   pullable?: boolean
   cloudClipId?: string | null | undefined
   savingToCloud?: boolean
@@ -49,10 +49,10 @@ export interface LightboxProps {
   downloading?: boolean
   copying?: boolean
   libraryEntry?: LibraryEntry | undefined
-  /** Puts the item into the cloud when it is shared; answers its id there, or null after telling why not. */
+  /** Uploads the item before it is shared. Returns its cloud id, or null after telling the player why it failed. */
   ensureCloud?: ((item: LibraryItem) => Promise<string | null | undefined>) | undefined
   exportProgress?: Progress | undefined
-  /** How the player's Twitch account is linked; missing where streams are not followed. */
+  /** The state of the player's Twitch link. Undefined where streams aren't supported. */
   twitch?: TwitchStatus | undefined
 }
 
@@ -62,7 +62,7 @@ export interface TrimRequest {
   endSec: number
 }
 
-/** Some of a stream recording's sections; each becomes a clip of its own unless they are joined. */
+/** Parts of a stream recording. Each becomes its own clip, unless they are joined. */
 export interface SectionsRequest {
   item: LibraryClip
   sections: readonly IndexedSection[]
@@ -71,13 +71,13 @@ export interface SectionsRequest {
 export type ExportTarget = ClipExportTarget
 
 export interface ExportRequest extends ClipsExportRequest {
-  /** False writes the file alone, without opening the program. */
+  /** False only writes the file, without starting the editor. */
   launch?: false
 }
 
 /**
- * What the viewer asks of its page. It offers only what the page listens to: without `@upload`, for one, there is no
- * Post button.
+ * What the viewer asks its page to do. It only offers actions that the page handles: without `@upload`, for example,
+ * there is no Post button.
  */
 export interface LightboxEvents {
   close: []
@@ -88,18 +88,18 @@ export interface LightboxEvents {
   mute: [clip: LibraryClip]
   'mic-volume': [clip: LibraryClip]
   'toggle-camera': [clip: LibraryClip]
-  /** A marker for a clip whose file has to be fetched from the cloud first. */
+  /** Adds a marker to a clip that must be downloaded from the cloud first. */
   'mark-pulled': [clip: LibraryClip, atSec: number]
-  /** A marker for another program's clip: it goes to a copy of it. */
+  /** Adds a marker to a copy of another program's clip. */
   'mark-copy': [clip: LibraryClip, atSec: number]
   captions: [clip: LibraryClip]
   style: [clip: LibraryClip]
 
-  /** A clip out of a stream recording. */
+  /** Makes a clip from a section of a stream recording. */
   'make-clip': [request: TrimRequest]
   'save-sections': [request: SectionsRequest & { joined: boolean }]
   'style-sections': [request: SectionsRequest]
-  /** Whoever listens searches the recording's sound for laughter and talk, and first asks where to do so. */
+  /** Searches the recording's sound for laughter and talk. The page first asks where to do that. */
   'find-social': [clip: LibraryClip]
   'twitch-connect': []
   'twitch-reconnect': []
@@ -116,7 +116,7 @@ export interface LightboxEvents {
   download: [clip: LibraryClip]
   'make-copy': [clip: LibraryClip]
   'export-handoff': [clip: LibraryClip, request: ExportRequest]
-  /** Each moment of a stream recording becomes a clip, ready in the editing program. */
+  /** Exports each moment of a stream recording as a clip, and opens them in the video editor. */
   'export-clips': [clip: LibraryClip, request: ExportRequest]
   'export-session': [clip: LibraryClip]
   reveal: [item: LibraryItem]
@@ -125,12 +125,12 @@ export interface LightboxEvents {
   delete: [item: LibraryItem]
 }
 
-/** What a page can do with the viewer besides, through a template ref. */
+/** What a page can do with the viewer through a template ref. */
 export interface LightboxApi {
-  /** Lets go of the file, before it is rewritten. */
+  /** Closes the file, so that it can be rewritten. */
   releaseVideo(): void
-  /** Plays the file again, from where it was. */
+  /** Opens the file again at the same position. */
   reloadVideo(): void
-  /** As if the player had pressed Post. */
+  /** Does the same as the Post button. */
   requestUpload(): void
 }

@@ -1,6 +1,6 @@
 import { ask } from '../../core/service/ask.ts'
 
-/** Both calls reject when the service doesn't answer them. */
+/** Both calls reject if the service refuses them or doesn't answer. */
 export const streamSessionsApi = () => ({
   getStreamSessionMoments: (sessionId: string) =>
     ask(

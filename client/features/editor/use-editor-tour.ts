@@ -3,7 +3,7 @@ import { useI18n } from 'vue-i18n'
 import { markTourSeen, shouldShowTour, type TourStep } from '../../widgets/tour/tour-seen.ts'
 import type { Abilities } from './abilities.ts'
 
-/** What the player sees for the first time: a clip to trim, or a stream recording to cut. */
+/** What the tour explains: trimming a clip, or cutting a stream recording. */
 type Editor = 'clip' | 'stream'
 const SEEN_KEYS = { clip: 'kestova.preview.tourSeen', stream: 'kestova.preview.vodTourSeen' }
 const TARGETS: Readonly<Record<string, string>> = { vodMoments: 'moments', vodCuts: 'cuts' }
@@ -19,7 +19,7 @@ function stepsOf(editor: Editor, can: Abilities): string[] {
   ]
 }
 
-/** Shows an editor once to who sees it for the first time. Steps without anything to show are left out. */
+/** Shows a tour of each editor when it is first opened. Leaves out steps whose element doesn't exist. */
 export function useEditorTour(readyEditor: () => Editor | undefined, can: () => Abilities) {
   const { t } = useI18n()
   const steps = shallowRef<readonly TourStep[]>()

@@ -2,7 +2,10 @@ import { nextTick } from 'vue'
 import type { RouteLocationRaw, Router } from 'vue-router'
 import { motionReduced } from '../../core/screen/motion.ts'
 
-/** Moves to another page while what both pages name alike glides into its new place. Done once the page shows. */
+/**
+ * Goes to another page, while elements with the same transition name on both pages move to their new place. Resolves
+ * once the page is shown.
+ */
 export async function navigateWithTransition(router: Router, target: RouteLocationRaw, { replace = false } = {}) {
   const navigate = async () => {
     await (replace ? router.replace(target) : router.push(target))

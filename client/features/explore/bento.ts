@@ -1,17 +1,17 @@
 import type { Post } from '../../domain/posts/post.ts'
 
 const TALL_RATIO = 1.2
-/** How many wide tiles stand above each other beside a tall one. */
+/** How many wide tiles are above each other beside a tall one. */
 const STACK = 3
 
-/** A tall tile with wide ones beside it, or a row of wide ones. */
+/** A tall tile with wide ones beside it, or a row of wide tiles. */
 interface BentoSection {
   readonly tall?: Post
   readonly tallSide?: 'left' | 'right'
   readonly wides: readonly Post[]
 }
 
-/** What has been laid out, and what waits until there is enough for a section. */
+/** The arranged posts, and those that wait until there are enough for another section. */
 export interface Bento {
   readonly columns: number
   readonly posts: readonly Post[]
@@ -23,19 +23,19 @@ export interface Bento {
 
 interface BentoOptions {
   readonly columns: number
-  /** No more posts will come: whatever waits takes its place. */
+  /** The last post has been loaded, so the waiting ones are arranged, too. */
   readonly isComplete: boolean
 }
 
 const isTall = ({ media: [first] }: Post) =>
   Boolean(first?.width && first.height && first.height / first.width >= TALL_RATIO)
 
-/** Whether the list has only grown. Then the present tiles keep their places. */
+/** Whether posts were only added at the end. In that case, the other tiles keep their places. */
 function isContinued(before: Bento | undefined, posts: readonly Post[], columns: number): before is Bento {
   return before?.columns === columns && before.posts.every((post, index) => post === posts[index])
 }
 
-/** Blocks and rows take turns for as long as there are tall posts. */
+/** Arranges the posts. As long as there are tall ones, sections with one and rows of wide ones alternate. */
 export function layOutBento(posts: readonly Post[], { columns, isComplete }: BentoOptions, previous?: Bento): Bento {
   const before = isContinued(previous, posts, columns) ? previous : undefined
   const added = posts.slice(before?.posts.length ?? 0)
@@ -59,7 +59,7 @@ export function layOutBento(posts: readonly Post[], { columns, isComplete }: Ben
       sections.push({ wides: wide.splice(0, columns) })
       isRowNext = false
     } else if (tall.length > (isComplete ? 0 : 1)) {
-      // Too few wide posts are left to stand beside them: they become wide themselves.
+      // If there aren't enough wide posts to put beside them, tall posts are shown as wide ones.
       wide.push(...tall.splice(isComplete ? 0 : 1))
       if (isComplete) isRowNext = true
     } else break

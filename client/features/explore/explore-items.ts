@@ -15,7 +15,6 @@ import type { BrowseTab } from './explore-query.ts'
 
 export type { PlayerEntry } from '../../../shared/service/search.ts'
 
-/** What each list holds. */
 export interface ExploreItems {
   posts: Post
   players: PlayerEntry
@@ -32,7 +31,7 @@ export function itemId(item: ExploreItem): string {
   return 'user' in item ? item.user.userId : item.externalGameId
 }
 
-/** Who made it, or the player that it is. */
+/** The author of an item, or the player who is the item. */
 export function ownerId(item: ExploreItem): string | undefined {
   if ('author' in item) return item.author.userId
   if ('rating' in item) return item.rating.user.userId

@@ -1,6 +1,6 @@
 import type { LocationQuery, LocationQueryRaw, LocationQueryValue } from 'vue-router'
 
-/** What can be looked through: its orders, the usual one first, and what narrows it. */
+/** The lists with their possible orders, of which the first is the default, and their filters. */
 export const BROWSE_RULES = {
   posts: { sorts: ['TRENDING', 'RECENT', 'POPULAR'], hasScope: false, hasGames: true },
   players: { sorts: ['POPULAR', 'RECENT'], hasScope: true, hasGames: false },
@@ -13,19 +13,19 @@ export const BROWSE_TABS = Object.keys(BROWSE_RULES) as readonly BrowseTab[]
 export const SEARCH_TABS = ['top', 'posts', 'games', 'players', 'playlists', 'reviews'] as const
 export type ExploreTab = BrowseTab | (typeof SEARCH_TABS)[number]
 
-/** Connections are those whom the player follows or, among players, may know. */
+/** CONNECTIONS are players whom the viewer follows. In the list of players, they are those whom the viewer may know. */
 export const SCOPES = ['EVERYONE', 'CONNECTIONS'] as const
 type Scope = (typeof SCOPES)[number]
 export const MAX_GAMES = 20
 
-/** Everything that is chosen on the explore page. Its address holds it, so that a view can be linked. */
+/** Everything that is chosen on the page. It is part of the address, so that players can share a link to the view. */
 export interface ExploreState {
   readonly tab: ExploreTab
   readonly sort: string
   readonly scope: Scope
-  /** Ids of the games that the items must be about. */
+  /** The ids of the games by which the list is filtered. */
   readonly games: readonly string[]
-  /** Empty while the player only looks around. */
+  /** Empty if nothing is searched for. */
   readonly search: string
 }
 
@@ -50,7 +50,7 @@ export const exploreSearchState = (text: string, tab: ExploreTab = 'top'): Explo
   search: text.trim(),
 })
 
-/** Makes a valid view of any address. */
+/** Turns any address into a valid view. */
 export function parseExploreQuery(query: LocationQuery): ExploreState {
   const [search, wanted] = [firstText(query['q']).trim(), firstText(query['tab'])]
   if (search) return exploreSearchState(search, isSearchTab(wanted) ? wanted : 'top')
@@ -65,7 +65,7 @@ export function parseExploreQuery(query: LocationQuery): ExploreState {
   }
 }
 
-/** The shortest query that stands for the view. */
+/** The shortest query for a view. Leaves out all defaults. */
 export function toExploreQuery({ tab: shown, sort, scope, games, search }: ExploreState): LocationQueryRaw {
   const text = search.trim()
   if (text) return { ...(shown !== 'top' && { tab: shown }), q: text }
@@ -94,6 +94,6 @@ export function switchExploreTab(state: ExploreState, tab: ExploreTab): ExploreS
 export const exploreRoute = (state: ExploreState) => ({ name: 'explore', query: toExploreQuery(state) })
 export const exploreSearchRoute = (text: string) => exploreRoute(exploreSearchState(text))
 
-/** What players wrote about one game. */
+/** The page with all reviews of a game. */
 export const gameReviewsRoute = (externalGameId: string | undefined) =>
   exploreRoute({ ...parseExploreQuery({ tab: 'reviews' }), games: externalGameId ? [externalGameId] : [] })

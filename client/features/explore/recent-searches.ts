@@ -3,12 +3,12 @@ import { forgetStored, readStoredJson, writeStored } from '../../core/stored-val
 
 const MAX_TERMS = 8
 
-/** What the player searched for on this machine, the newest first. */
+/** The player's searches on this machine, newest first. */
 export function useRecentSearches(userId: () => string | undefined) {
   const terms = ref<readonly string[]>([])
   const key = () => `kestova.recentSearches:${userId() ?? 'guest'}`
 
-  /** Another window may have added to them. */
+  /** Loads them again, because another window may have added some. */
   function reload() {
     const stored = readStoredJson(key())
     terms.value = Array.isArray(stored)

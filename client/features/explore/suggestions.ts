@@ -10,7 +10,7 @@ import { useCompactCount } from '../../i18n/compact-count.ts'
 import { exploreSearchRoute } from './explore-query.ts'
 import type { FoundItems } from './use-search-result.ts'
 
-/** One line below the search box. */
+/** A line below the search field. */
 export interface Suggestion {
   readonly kind: 'recent' | 'game' | 'post' | 'player' | 'playlist' | 'review' | 'hashtag' | 'all'
   readonly value: string
@@ -20,7 +20,7 @@ export interface Suggestion {
   readonly picture?: string | null | undefined
   readonly meta?: string
   readonly player?: Person
-  /** Where it leads; a game may open over this page instead. */
+  /** Where the line leads. Games may also open in a dialog. */
   readonly to: RouteLocationRaw
   readonly game?: Game
 }
@@ -29,7 +29,7 @@ const LIMITS = { games: 3, posts: 3, players: 3, playlists: 2, reviews: 2, hasht
 
 const joined = (...parts: readonly unknown[]) => parts.filter(Boolean).join(' · ')
 
-/** What the search box offers. */
+/** The lines below the search field. */
 export function useSuggestionRows() {
   const { t, locale } = useI18n()
   const compact = useCompactCount()
@@ -113,7 +113,7 @@ export function useSuggestionRows() {
       icon: 'tabler-clock',
       to: exploreSearchRoute(term),
     }),
-    /** The last line leads to everything that was found. */
+    /** The lines for a result. The last one leads to everything that was found. */
     found(result: FoundItems, query: string): Suggestion[] {
       const rows = found(result)
       if (rows.length === 0) return []

@@ -28,7 +28,9 @@ const PAGE_SIZE = 24
 
 export type Explore = ReturnType<typeof useExplore>
 
-/** What the explore page shows: the address says which view, and the page comes back as it was left. */
+/**
+ * Everything that the page shows. The view comes from the address, and the list is restored when the player returns.
+ */
 export function useExplore() {
   const { t } = useI18n()
   const route = useRoute()
@@ -57,13 +59,13 @@ export function useExplore() {
     kept: kept?.list as KeptList<ExploreItem> | undefined,
   })
 
-  /** First those games that the search over everything found, then page by page all that the catalogue has. */
+  /** First the games from the general search, then all others in the catalogue, page by page. */
   async function readGames(text: string, number: number): Promise<ReadResult<Page<ExploreItem>>> {
     if (number === 0 && !(await search.load(text))) return { status: 'error' }
     try {
       const games =
         number === 0 ? (search.answer.value?.result.games ?? []) : await searchGames(text, number - 1, PAGE_SIZE)
-      // The catalogue doesn't count them: an empty page is the last one.
+      // The catalogue doesn't tell the number of games, so the list ends with an empty page.
       const totalPages = number === 0 || games.length > 0 ? number + 2 : number + 1
       return { status: 'ok', data: { content: games, page: { number, totalPages } } }
     } catch {
@@ -94,7 +96,7 @@ export function useExplore() {
     void load()
   }
   watch(userId, loadAnew)
-  // Their editors open over this page, too.
+  // Their editors can also open over this page.
   const loadAnewOn = (tab: ExploreTab) => () => {
     if (view.value.tab === tab || view.value.tab === 'top') loadAnew()
   }
@@ -132,7 +134,7 @@ export function useExplore() {
     })
   })
 
-  /** A choice takes the place of the one before: Back leaves the page. */
+  /** Replaces the address, so that Back leaves the page instead of going through all choices. */
   const show = (next: ExploreState) => router.replace(exploreRoute(next))
   const change = (fields: Partial<ExploreState>) => show({ ...view.value, ...fields })
 
@@ -152,7 +154,7 @@ export function useExplore() {
     change,
     switchTab: (tab: ExploreTab) => show(switchExploreTab(view.value, tab)),
     clearSearch: () => show(parseExploreQuery({})),
-    /** The list by the tab that it was read for. */
+    /** The list's items, with the type that belongs to this tab. */
     itemsOf: <Tab extends keyof ExploreItems>(_tab: Tab) => list.items as ExploreItems[Tab][],
     async hidePost(postId: string) {
       if (!(await hidePost(postId))) return toast.showError()

@@ -4,7 +4,7 @@ import type { Game } from '../../domain/games/game.ts'
 import { gamesOf } from '../../domain/games/games-api.ts'
 import { globalSearch, type SearchResult } from '../../domain/search/global-search.ts'
 
-/** What a search over everything found. */
+/** The result of the general search. */
 export interface FoundItems extends Omit<SearchResult, 'unifiedGames' | 'externalGames'> {
   readonly games: readonly Game[]
 }
@@ -20,12 +20,12 @@ export async function searchEverything(text: string): Promise<SearchAnswer> {
   return { text, result: { ...others, games } }
 }
 
-/** The answer to the search that the address names. `isRemoved`: the player hid the post, or deleted it. */
+/** The result of the search in the address. `isRemoved`: the player has hidden or deleted the post. */
 export function useSearchResult(isRemoved: (postId: string) => boolean, kept?: SearchAnswer) {
   const blocks = useBlockStore()
   const answer = shallowRef(kept)
   const state = ref<'idle' | 'loading' | 'error'>('idle')
-  /** Only the answer to the newest question counts. */
+  /** Increases with each search, so that only the latest answer is used. */
   let question = 0
 
   const found = computed(() => {
@@ -44,13 +44,16 @@ export function useSearchResult(isRemoved: (postId: string) => boolean, kept?: S
     answer,
     found,
     state,
-    /** Another search, or another player: what is on its way no longer counts. */
+    /**
+     * Ignores the search that is running. `forgets` also removes the last result, for example after a change of
+     * account.
+     */
     reset({ forgets = false } = {}) {
       question++
       state.value = 'idle'
       if (forgets) answer.value = undefined
     },
-    /** Answers whether there is a result; a failure is in `state`. */
+    /** Returns whether there is a result. After a failure, see `state`. */
     async load(text: string): Promise<boolean> {
       if (answer.value?.text === text) return true
       const mine = ++question

@@ -11,7 +11,7 @@ export type { FeedPage, FeedTab, StarterFeed } from '../../../shared/service/fee
 const PAGE_SIZE = 24
 const GUEST_GAP_MS = 300
 
-/** What there is of an item can be shown. */
+/** The fields that an item must have. */
 const ITEM = {
   itemType: '',
   itemId: '',
@@ -54,7 +54,7 @@ async function readGuestPage(cursor: string | undefined): Promise<FeedPage> {
   }
 }
 
-/** No call fails: the starter feed is null when it can't be read, the others answer a status. */
+/** These calls never reject: the starter feed is null if it can't be loaded, the others return a status. */
 export const useFeedApi = () => ({
   getFeed: ({ tab, cursor, refresh }: FeedQuery) =>
     readResult(
@@ -73,7 +73,7 @@ export const useFeedApi = () => ({
     ),
 })
 
-/** What players do with the games that the feed recommends. Neither fails: false when it was not recorded. */
+/** Records what players do with recommended games. Never rejects: returns false if it wasn't recorded. */
 export const usePathlumeFeedApi = () => ({
   recordFeedClick: (userId: string, gameId: string, gameType: 'EXTERNAL', sessionId: string) =>
     isDone(
@@ -87,7 +87,7 @@ export const usePathlumeFeedApi = () => ({
     ),
 })
 
-/** A choice that the service doesn't take is an answer, not a failure. */
+/** Turns a refusal of the player's choice into a result. All other errors are thrown again. */
 function rejected(error: unknown) {
   if (httpStatusOf(error) !== 400) throw error
   return { status: 'rejected' as const }

@@ -1,12 +1,12 @@
 import { createPageReturn, type Snapshot } from '../../core/navigation/page-return.ts'
 import type { KeptFeed } from './use-feed-items.ts'
 
-/** Its view is the tab. */
+/** `view` is the tab. */
 interface FeedSnapshot extends Snapshot {
   readonly list: KeptFeed
-  /** In pixels, by the rows' keys: rows that are not drawn yet take as much room as before. */
+  /** The rows' heights in pixels, by their keys. Rows that aren't drawn yet get the same room as before. */
   readonly heights: ReadonlyMap<string, number>
-  /** The player's newest post then. */
+  /** The player's newest post at that time. */
   readonly ownPostId: string | undefined
 }
 

@@ -12,23 +12,26 @@ interface ItemRow {
   readonly position: number
 }
 
-/** What stands between the items. */
+/** A row between the feed's items. */
 interface ExtraRow {
   readonly kind: 'restart' | 'nudge' | 'creators' | 'merch' | 'merchHidden'
   readonly key: string
-  /** The item that it belongs to. */
+  /** The key of the item to which it belongs. */
   readonly after: string
 }
 export type FeedRow = ItemRow | ExtraRow
 
 interface Extras {
-  /** Help for a feed that has few people in it yet. */
+  /** Set while the feed contains few people. Adds rows that help to find some. */
   starter?: { readonly hasCreators: boolean } | undefined
-  /** Everywhere that the shop may show, or only the notice where the player has just hidden it. */
+  /**
+   * "everywhere" adds the shop at all its places. Otherwise, there is only a notice where the player has just hidden
+   * it.
+   */
   merch?: 'everywhere' | { readonly hiddenAt: string | null } | undefined
 }
 
-/** Everything that the column shows, in its order. */
+/** All rows of the feed, in their order. */
 export function feedRows(items: readonly ListedItem[], { starter, merch }: Extras = {}): FeedRow[] {
   const hiddenArticles = hiddenArticleKeys(items)
   let posts = 0

@@ -6,7 +6,7 @@ const isText = (value: unknown) => typeof value === 'string' && value !== ''
 
 export const feedItemKey = ({ itemType, itemId }: FeedItem) => `${itemType}:${itemId}`
 
-/** A win from the game itself, with no clip of it: it has a card of its own. */
+/** Whether the item is a win reported by a game, without a clip. Such wins have their own card. */
 export function isWinCardItem({ post }: FeedItem): boolean {
   if (post?.postType !== 'GAME_EVENT' || !post.gameEvent?.externalGameId) return false
   return post.media.every(({ source }) => source === 'GENERATED_WIN_CARD')
@@ -23,14 +23,14 @@ const hasContent = new Map<string, (item: FeedItem) => boolean>([
   ['PRICE_DEAL', ({ reasonDetail }) => isText(reasonDetail?.['gameTitle'])],
 ])
 
-/** How an item is drawn; nothing for one that this client doesn't know, or that came empty. */
+/** How an item is drawn. Undefined for items without content, and for kinds that this client doesn't know. */
 export function feedDisplayKind(item: FeedItem): 'post' | 'band' | undefined {
   if (!hasContent.get(item.itemType)?.(item)) return undefined
   return item.itemType === 'CONNECTION_POST' && !isWinCardItem(item) ? 'post' : 'band'
 }
 
 /**
- * Items as the list keeps them, continuing what stands there: each with a key of its own, all copies of a post one
+ * Prepares new items for the list that they are added to. Each gets its own key, and all copies of a post share one
  * record.
  */
 export function normaliseFeedItems(page: readonly FeedItem[], listed: readonly ListedItem[] = []): ListedItem[] {
@@ -72,7 +72,7 @@ export function withoutItems(items: readonly ListedItem[], isGone: (item: Listed
   })
 }
 
-/** Of articles in a row only the first one shows. */
+/** The keys of articles that follow another article directly. They aren't shown. */
 export function hiddenArticleKeys(items: readonly FeedItem[]): ReadonlySet<string> {
   const hidden = new Set<string>()
   let isAfterArticle = false
@@ -85,7 +85,7 @@ export function hiddenArticleKeys(items: readonly FeedItem[]): ReadonlySet<strin
   return hidden
 }
 
-/** Whom an item brings onto the screen; an article stands for the blog, not for its author. */
+/** The ids of the players whom an item shows. An article shows the blog, not its author. */
 export function feedItemUserIds({ itemType, authorId, ...item }: FeedItem): string[] {
   const ids = [
     itemType === 'ARTICLE' ? undefined : authorId,

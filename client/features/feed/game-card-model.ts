@@ -3,7 +3,7 @@ import { gameSourceLabel } from '../../domain/games/game-sources.ts'
 import { tagList } from '../../domain/games/game-tags.ts'
 import type { Game } from '../../domain/games/game.ts'
 
-/** A recommended game as its card shows it. */
+/** What the card of a recommended game shows. */
 export interface GameCardModel {
   readonly gameId: string
   readonly gameTitle: string

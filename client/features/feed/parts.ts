@@ -2,10 +2,11 @@ import { defineAsyncComponent } from 'vue'
 import { withTexts } from '../../i18n/index.ts'
 import FeedPostSkeleton from './notices/FeedPostSkeleton.vue'
 
-// Once loaded, the parts are drawn at once, so that a player who comes back to the feed finds their place again.
+// Once the code is loaded, the list is drawn without a delay, so that a player who returns to the feed finds the same
+// place.
 const loadList = () => import('./list/FeedList.vue')
 export const FeedList = defineAsyncComponent({ loader: loadList, loadingComponent: FeedPostSkeleton, delay: 0 })
-// The cards' code comes while the first page of the feed is on its way; the list itself tells if it doesn't.
+// Loads the cards' code while the first page of the feed is being loaded. If this fails, the list reports it later.
 loadList().catch(() => {})
 export const FeedSidePanel = defineAsyncComponent(withTexts(() => import('./side/FeedSidePanel.vue'), 'achievements'))
 export const FeedSetupChecklist = defineAsyncComponent(

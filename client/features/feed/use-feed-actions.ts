@@ -38,7 +38,7 @@ function usePlaylistActions({ feed, overlays }: Collaborators) {
       const shown = viewed.value?.type === 'PLAYLIST' ? viewed.value.playlist : find()
       const changed = shown && (await likes.toggleLike(shown))
       if (!changed) return
-      const listed = find() // the feed may have been read anew meanwhile
+      const listed = find() // the feed may have been loaded again meanwhile
       if (listed) Object.assign(listed, changed)
       if (viewed.value?.type === 'PLAYLIST' && viewed.value.playlist.playlistId === playlistId) {
         viewed.value = { type: 'PLAYLIST', playlist: { ...viewed.value.playlist, ...changed } }
@@ -87,7 +87,6 @@ function useGameActions({ feed, overlays }: Collaborators) {
   }
 }
 
-/** What the cards of the feed ask for. */
 export function useFeedActions(collaborators: Collaborators) {
   const { feed, posts } = collaborators
   const router = useRouter()

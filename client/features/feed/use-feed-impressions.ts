@@ -25,11 +25,11 @@ const queue = createBatchQueue<Impression>({
 })
 onSessionEnd('feed impressions', queue.clear)
 
-/** Half of the card shows, or it fills half of the window. */
+/** Whether half of the card is visible, or it fills half of the window. */
 const isSeen = (visiblePx: number, cardPx: number, windowPx: number) =>
   cardPx > 0 && (visiblePx >= cardPx * ENOUGH || (windowPx > 0 && visiblePx >= windowPx * ENOUGH))
 
-/** Tells the service which items a signed-in player has really looked at, each once for as long as the feed is open. */
+/** Tells the service which items a signed-in player has really seen. Each item counts once while the feed is open. */
 export function useFeedImpressions() {
   const session = useAuthenticationStore()
   const seen = new Set<string>()
@@ -56,7 +56,7 @@ export function useFeedImpressions() {
     card.dwell = window.setTimeout(() => count(card), DWELL_MS)
   }
 
-  /** The phone's web view reports intersections too rarely; there, scrolling asks. */
+  /** The phone app's browser reports visibility changes too rarely, so this is also checked when scrolling. */
   function check(element: Element) {
     const { top, bottom, height } = element.getBoundingClientRect()
     const visible = Math.min(bottom, window.innerHeight) - Math.max(top, 0)

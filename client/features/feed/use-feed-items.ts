@@ -16,24 +16,24 @@ const MOST_AUTO_FILLS = 2
 interface Collaborators {
   tab(): FeedTab
   isBlocked(userId: string): boolean
-  /** The end of the list is within reach of the window. */
+  /** Whether the end of the list is visible or nearly so. */
   isEndNear(): boolean
-  /** What was seen is told before the service chooses anew. */
+  /** Tells the service what the player has seen, before it chooses the next items. */
   flushImpressions(): Promise<void>
-  /** Another list takes the place of this one. */
+  /** Called when the list was replaced by a new one. */
   onReplaced(): void
-  /** Goes on from there. */
+  /** Continues with a list that was kept. */
   kept?: KeptFeed | undefined
 }
 
-/** The feed as it stood when the player left it. */
+/** The feed's state when the player left it. */
 export interface KeptFeed {
   readonly items: readonly ListedItem[]
   readonly cursor: string | undefined
   readonly railState: FeedPage['railState'] | undefined
 }
 
-/** The feed's list: page after page while the player scrolls, from the top again when they refresh. */
+/** The feed's list. It loads more pages while the player scrolls, and starts from the top after a refresh. */
 export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onReplaced, kept }: Collaborators) {
   const api = useFeedApi()
   const session = useAuthenticationStore()
@@ -48,7 +48,7 @@ export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onRe
   const failure = ref<'load' | 'refresh'>()
   const cooldown = useTimeoutFn(() => {}, COOLDOWN_MS, { immediate: false })
   let autoFills = 0
-  /** Grows with each new list, so that answers for the last one can be dropped. */
+  /** Increases with each new list, so that answers for earlier ones can be ignored. */
   let generation = 0
   /** Changes that the player made during a refresh. They are applied again to its answer. */
   let changes: (() => void)[] = []
@@ -156,24 +156,24 @@ export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onRe
     isEmpty: computed(() => items.value.length === 0),
     loadNextPage,
     refreshFeed,
-    /** Once more what failed: the refresh, or the page. */
+    /** Repeats what has failed: the refresh, or loading the next page. */
     retry: () => {
       const isWhole = failure.value === 'refresh' || (!cursor.value && items.value.length > 0)
       return isWhole ? refreshFeed() : loadNextPage()
     },
     endCooldown: cooldown.stop,
-    /** For the player to come back to; undefined while there is nothing. */
+    /** The state to continue from later; undefined if the list is empty. */
     keep: (): KeptFeed | undefined =>
       items.value.length > 0 ? { items: items.value, cursor: cursor.value, railState: railState.value } : undefined,
     reset,
     remove,
     dropBlocked: () => remove(isWithBlocked),
-    /** What the player did to people and posts while the feed was away. */
+    /** Applies what the player did to people and posts while the feed was closed. */
     makeUpFor({ removed, changed }: Pick<Snapshot, 'removed' | 'changed'>) {
       remove((item) => isWithBlocked(item) || removed?.has(item.post?.postId ?? '') === true)
       for (const { post } of items.value) if (post) Object.assign(post, changed?.get(post.postId))
     },
-    /** The player's own new post stands first, once. */
+    /** Adds the player's new post at the top, if it isn't there yet. */
     addOwnPost: (post: Post) =>
       change(() => {
         if (items.value.some((item) => item.post?.postId === post.postId)) return
@@ -181,7 +181,7 @@ export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onRe
         const item = { itemType: 'CONNECTION_POST', itemId, authorId: author.userId, reasonCode: 'OWN_POST', post }
         items.value = [...normaliseFeedItems([item], items.value), ...items.value]
       }),
-    /** Nothing can be asked for. */
+    /** For an error that occurs before any request can be sent. */
     fail() {
       failure.value = 'load'
       hasLoaded.value = true

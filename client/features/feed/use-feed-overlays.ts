@@ -11,7 +11,7 @@ import type { GameCardModel } from './game-card-model.ts'
 
 export const targetIdOf = ({ review, playlist }: ListedItem) => review?.rating.ratingId ?? playlist?.playlistId
 
-/** What a dialog shows. It stays while the dialog leaves, and what the player began there may still come to its end. */
+/** The content of a dialog. It is kept during the closing animation, and for actions that are still running. */
 function useShown<Content>() {
   const content = shallowRef<Content>()
   const isOpen = ref(false)
@@ -30,7 +30,7 @@ interface Collaborators {
   posts: Pick<PostList, 'openComments'>
 }
 
-/** What opens over the feed besides its posts: the conversation about a review or a playlist, and games. */
+/** Dialogs over the feed, except those of its posts: comments on a review or playlist, and games. */
 export function useFeedOverlays({ items, posts }: Collaborators) {
   const toast = useKestovaToast()
   const playlists = usePlaylistApi()
@@ -48,7 +48,7 @@ export function useFeedOverlays({ items, posts }: Collaborators) {
     return { type: 'PLAYLIST', playlist: await playlists.getPlaylistById(playlist.playlistId) }
   }
 
-  /** Only what was asked for last opens. */
+  /** If the player opens several in a row, only the last one is shown. */
   let question = 0
   async function openComments(target: CommentTarget) {
     const asked = ++question

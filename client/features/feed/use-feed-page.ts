@@ -25,11 +25,11 @@ import { useFeedOverlays } from './use-feed-overlays.ts'
 
 const REACH_PX = 400
 const WIDE_PX = 1024
-/** The ads stand there, too. */
+/** With ads beside it, the feed needs more width for its side panel. */
 const WIDE_BESIDE_ADS_PX = 1380
 const SAVED_BANNER_MS = 6000
 
-/** The tab stands in the address: "?tab=following". */
+/** The feed's tab, which is also in the address: "?tab=following". */
 function useFeedTab() {
   const route = useRoute()
   const router = useRouter()
@@ -42,7 +42,7 @@ function useFeedTab() {
   })
 }
 
-/** Where the shop's card stands in the feed, or the notice that it was hidden. */
+/** Where the feed shows the shop, or the notice that it was hidden. */
 function useMerchSlots(tab: () => FeedTab) {
   const { hidden, hiddenSlot, hide, undo, dropNotice } = useMerchVisibility()
   const place = computed(() => {
@@ -52,9 +52,9 @@ function useMerchSlots(tab: () => FeedTab) {
   return { place, hide, undo, dropNotice }
 }
 
-/** Builds the feed anew after the player has chosen what it is made of, and says so for a moment. */
+/** Loads the feed again after the player has chosen its topics, and confirms that for a moment. */
 function useFeedRebuild(feed: ReturnType<typeof useFeedItems>) {
-  /** How many categories the player has chosen; undefined while there is nothing to say. */
+  /** How many topics the player has chosen; undefined when the confirmation isn't shown. */
   const savedCount = ref<number>()
   const banner = useTimeoutFn(() => (savedCount.value = undefined), SAVED_BANNER_MS, { immediate: false })
   const isRebuilding = ref(false)
@@ -75,7 +75,7 @@ function useFeedRebuild(feed: ReturnType<typeof useFeedItems>) {
 
 const authorOf = ({ review, post }: ListedItem) => review?.rating.user.userId ?? post?.author.userId ?? []
 
-/** Joins the parts of the feed's page. Each part lives in a file of its own and knows only what it is given here. */
+/** Connects the parts of the feed's page. Each part has its own file, and only knows what it is given here. */
 export function useFeedPage() {
   const session = useAuthenticationStore()
   const blocks = useBlockStore()
@@ -91,7 +91,8 @@ export function useFeedPage() {
   const isFarDown = ref(false)
   const top = useIntersectionSentinel('100% 0px 0px 0px', (isInReach) => (isFarDown.value = !isInReach))
   const end = useIntersectionSentinel(`${REACH_PX}px`, (isInReach) => {
-    // After a failure the player decides; the end of a short page would ask again and again.
+    // After a failure, the player decides when to try again. Otherwise, a short page would repeat the request without
+    // end.
     if (isInReach && !feed.failure.value) void feed.loadNextPage()
   })
 
@@ -151,7 +152,7 @@ export function useFeedPage() {
 
   async function goOn({ ownPostId }: NonNullable<typeof kept>) {
     await start({ goesOn: true })
-    // Only now: the browser holds the place that it has found again, whatever comes in above it.
+    // Added after the scroll position was restored, so that the browser keeps the visible part in place.
     const { justPosted } = postFlow
     if (justPosted && justPosted.postId !== ownPostId) feed.addOwnPost(justPosted)
   }
@@ -211,7 +212,7 @@ export function useFeedPage() {
     { immediate: true },
   )
 
-  /** A creator followed from an empty feed fills it. */
+  /** Following a creator from an empty feed loads the feed again, as it has content then. */
   async function followFromEmptyFeed(userId: string) {
     await follows.follow(userId)
     await nextTick()

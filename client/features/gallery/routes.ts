@@ -1,6 +1,6 @@
 import type { AppRoute } from '../../core/navigation/route-meta.ts'
 
-/** Every shared widget in its states, for those who build screens. */
+/** A page with every shared widget in its states, for developers. */
 export const galleryRoutes: readonly AppRoute[] = import.meta.env.DEV
   ? [
       {

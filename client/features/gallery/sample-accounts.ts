@@ -3,7 +3,7 @@ import type { IntegrationData } from '../../domain/profiles/integration-data.ts'
 const HOUR_MS = 3_600_000
 const inHours = (hours: number) => new Date(Math.ceil(Date.now() / HOUR_MS + hours) * HOUR_MS).toISOString()
 
-/** Hills before an evening sky, different for every number. */
+/** A picture of hills and an evening sky, different for every number. */
 function picture(number: number, width = 320, height = 180): string {
   const hue = (number * 67) % 360
   const hill = (step: number) => {
@@ -59,7 +59,7 @@ const itchioGame = (id: number, title: string, viewsCount: number, downloadsCoun
   type: id === 2 ? 'Tool' : null,
 })
 
-/** A player who has linked everything. */
+/** The content of a player who has linked all accounts. */
 export const sampleAccounts: IntegrationData = {
   discord: {
     discordUsername: 'mirelle.exe',

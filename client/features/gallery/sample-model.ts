@@ -3,7 +3,7 @@ import { GLTFExporter } from 'three/examples/jsm/exporters/GLTFExporter.js'
 
 const HEART = ['.##..##.', '########', '########', '########', '.######.', '..####..', '...##...']
 
-/** A heart of blocks, as the address of a .glb file. */
+/** Makes a model of a heart from blocks, and returns its address as a .glb file. */
 export async function createSampleModel(): Promise<string> {
   const heart = new Group()
   const block = new BoxGeometry(0.95, 0.95, 2)

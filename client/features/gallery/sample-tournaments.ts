@@ -36,7 +36,7 @@ const ANSWER_MS = 250
 
 const pick = <Each>(list: readonly Each[], index: number) => list[index % list.length] as Each
 
-/** Ten thousand tournaments, kept by a service that takes a moment to answer. */
+/** A fake service with ten thousand tournaments, which takes a moment to answer. */
 export function createSampleTournaments() {
   let stored = Array.from({ length: COUNT }, (_, index): Tournament => ({
     id: String(index),

@@ -12,7 +12,7 @@ async function readDeals(game: Game) {
   return answer[request.key] ?? []
 }
 
-/** What shops take off a game's price today. Nobody asks about a free one. */
+/** Today's reduced prices of a game. Free games have none. */
 export function useGameDeals(game: Game) {
   const isFree = gameOffers(game).some(({ free }) => free)
   return { isFree, deals: useRead(() => settled(readDeals(game)), { isLazy: isFree }) }

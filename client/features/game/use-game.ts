@@ -9,7 +9,7 @@ import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { gamePath } from '../../domain/games/game.ts'
 import { useGamesApi } from '../../domain/games/games-api.ts'
 
-/** Tells how long the player looks at the game, from now until they leave the page. */
+/** Measures how long the player looks at the game's page. */
 function useDwellTime(externalGameId: string) {
   const { trackDetailView, trackDetailDwell } = useAnalyticsTracking()
   let since: number | undefined
@@ -23,7 +23,7 @@ function useDwellTime(externalGameId: string) {
   }
 }
 
-/** The game that a page shows. One that doesn't exist leads home. */
+/** The game of a page. If it doesn't exist, the player is sent to the home page. */
 export function useGame(externalGameId: string) {
   const { t } = useI18n()
   const router = useRouter()

@@ -2,7 +2,7 @@ import { useConfig } from '../../core/config.ts'
 
 const VOCABULARY = 'https://schema.org'
 
-/** Who stands behind the site, for search engines. */
+/** Information about the company, for search engines. */
 export function siteRecords() {
   const { siteUrl, links } = useConfig()
   const url = siteUrl.replace(/\/+$/, '')

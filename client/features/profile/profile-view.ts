@@ -3,7 +3,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import type { Profile } from '../../domain/profiles/profile.ts'
 
-/** The profile that shows, and how its owner looks at it. */
+/** The profile that is open, and whether its owner is viewing or editing it. */
 export const useProfileViewStore = defineStore('profile-view', () => {
   const session = useAuthenticationStore()
   const viewedUser = shallowRef<Profile>()
@@ -16,7 +16,7 @@ export const useProfileViewStore = defineStore('profile-view', () => {
   function syncViewedUser(user: Profile) {
     if (isOwnProfile.value) viewedUser.value = user
   }
-  // It may have been changed elsewhere, as by unlinking an account in another window.
+  // The player's own record may have changed elsewhere, for example when an account was unlinked in another window.
   watch(
     () => session.currentUser,
     (user) => user && syncViewedUser(user as Profile),
@@ -29,7 +29,7 @@ export const useProfileViewStore = defineStore('profile-view', () => {
     previewAsVisitor,
     isOwnProfile,
     isOwnerView: computed(() => isOwnProfile.value && !previewAsVisitor.value),
-    /** Another profile, as nobody has touched it yet. */
+    /** Shows another profile, without the state of the last one. */
     setViewedUser(user: Profile | undefined) {
       viewedUser.value = user
       editMode.value = false
@@ -42,9 +42,9 @@ export const useProfileViewStore = defineStore('profile-view', () => {
       previewAsVisitor.value = isOn
       if (isOn) editMode.value = false
     },
-    /** A newer record of the same player; what is being done with it goes on. */
+    /** Updates the profile that is open, and keeps the state of its editor. */
     syncViewedUser,
-    /** Answers whether the owner's record is the newest now. */
+    /** Returns whether the owner's record is now up to date. */
     refreshViewedUser: async () => isOwnProfile.value && session.refreshCurrentUser(),
   }
 })

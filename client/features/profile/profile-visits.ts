@@ -6,7 +6,7 @@ const queue = createBatchQueue<{ targetUserId: string }>({
   name: 'Profile visit',
   send: (visits, options) => ask('POST /api/profile-visits', { body: { visits } }, options),
 })
-// Whoever signs in next would have made these visits.
+// Otherwise, these visits would count for the next player who signs in.
 onSessionEnd('profile visits', queue.clear)
 
 export const recordProfileVisit = (targetUserId: string) => queue.add({ targetUserId })

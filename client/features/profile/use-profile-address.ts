@@ -9,18 +9,18 @@ export type ProfileTab = (typeof PROFILE_TABS)[number]
 const viewIn = ({ view }: LocationQuery): ProfileView | undefined =>
   view === 'profile' || view === 'shared' ? view : undefined
 
-/** Which form of the profile the address asks for, and which of its lists. */
+/** The form of the profile and the list that the address asks for. */
 export function useProfileAddress() {
   const [route, router] = [useRoute(), useRouter()]
   const ownName = route.name
   const chosen = ref<ProfileView>()
-  /** Somebody followed a player's link to here; the rest of the client would only distract them. */
+  /** The viewer came here by a player's link, so the rest of the client is hidden. */
   const isOpenedDirectly = ref(false)
 
   watch(
     () => route.path,
     (path) => {
-      if (route.name !== ownName) return // the page is being left
+      if (route.name !== ownName) return // the player is leaving the page
       chosen.value = undefined
       isOpenedDirectly.value = viewIn(route.query) === 'shared' && historyBackEntry(path) === undefined
     },

@@ -5,9 +5,9 @@ import { usePostsApi } from '../../domain/posts/posts-api.ts'
 import { useRatingApi } from '../../domain/reviews/ratings-api.ts'
 
 const UNKNOWN = { posts: null, ratings: null, playlists: null }
-const orUnknown = (count: Promise<number>) => count.catch(() => null) // logged there
+const orUnknown = (count: Promise<number>) => count.catch(() => null) // the error is logged where it happens
 
-/** How much a player has made, once that is known. */
+/** How many posts and reviews a player has, once that is known. */
 export function useProfileCounts(userId: () => string | undefined) {
   const { getPostCountByUser } = usePostsApi()
   const { getRatingCountByUserId } = useRatingApi()

@@ -35,7 +35,7 @@ function useProfileHead() {
   })
 }
 
-/** One player's profile: as it is stored, as this viewer sees it, and what they can do about it. */
+/** Everything about an open profile: its data, what this viewer may see, and what they can do. */
 export function useProfilePage() {
   const store = useProfileViewStore()
   const session = useAuthenticationStore()
@@ -70,7 +70,7 @@ export function useProfilePage() {
     theme,
     editing,
     isPhoneLayout,
-    /** Guests of the desktop are asked to sign in when they want to follow. */
+    /** Guests of the desktop app see the button, too, and are asked to sign in. */
     canFollow: computed(() => visitor.isVisitor.value || session.isGuest),
     areCounted,
     widgets: computed(() => (shown.value ? profileWidgets(shown.value, counts.value, store.isOwnerView) : [])),

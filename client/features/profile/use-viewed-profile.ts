@@ -10,7 +10,7 @@ import { useProfileViewStore } from './profile-view.ts'
 
 const isSameName = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
 
-/** Reads the player whom the address names, and writes the name there as the player does. */
+/** Loads the player whom the address names. Then corrects the address to the spelling of the player's name. */
 export function useViewedProfile() {
   const { t } = useI18n()
   const [route, router, toast] = [useRoute(), useRouter(), useKestovaToast()]
@@ -19,9 +19,9 @@ export function useViewedProfile() {
   const nameInAddress = computed(() => String(route.params['displayName'] ?? ''))
 
   store.setViewedUser(undefined)
-  /** Grows when the address names another player, but not when only the spelling of the name changes. */
+  /** Increases when the address names another player, but not when only the spelling changes. */
   const visits = ref(0)
-  // Who shows already may have another name by now.
+  // A profile that is open is loaded by its id, as the player may have changed their name.
   const read = useRead<Profile, NothingToShow>(
     () => (store.viewedUser ? settled(getProfile(store.viewedUser.userId)) : findProfile(nameInAddress.value)),
     { by: () => visits.value },
@@ -49,7 +49,7 @@ export function useViewedProfile() {
     void router.replace({ name: 'user-profile', params: { displayName: name }, query: route.query })
   }
   watch(nameInAddress, (name) => {
-    if (!name) return // the page is being left
+    if (!name) return // the player is leaving the page
     if (store.viewedUser && isSameName(store.viewedUser.displayName, name)) correctAddress()
     else visits.value++
   })

@@ -6,7 +6,10 @@ import { useFollowStore, useFollowToggle } from '../../domain/follows/index.ts'
 import { useProfileViewStore } from './profile-view.ts'
 import { recordProfileVisit } from './profile-visits.ts'
 
-/** What others do with the shown player. `refresh` reads the profile anew, as they may see more or less of it then. */
+/**
+ * What visitors can do with the open profile. `refresh` loads the profile again, because they may see more or less of
+ * it afterwards.
+ */
 export function useVisitorActions(refresh: () => void) {
   const session = useAuthenticationStore()
   const store = useProfileViewStore()
@@ -28,7 +31,7 @@ export function useVisitorActions(refresh: () => void) {
   const follows = useFollowToggle(() => (userId.value ? [userId.value] : []), { onFollowingChange })
   const onUser = (act: (userId: string) => unknown) => () => store.viewedUser && act(store.viewedUser.userId)
 
-  /** Private players show more to those whom they have let in, which may be while these look. */
+  /** A private player may accept the viewer as a follower while the profile is open. It is loaded again then. */
   watch(
     () => [userId.value, followStore.getStatus(userId.value ?? '')?.following] as const,
     ([id, isFollowing], [idBefore, wasFollowing]) => {

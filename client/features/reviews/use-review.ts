@@ -8,7 +8,7 @@ import { useRatingApi } from '../../domain/reviews/ratings-api.ts'
 
 const MAX_OTHERS = 2
 
-/** The review that a page shows, or why there is none, and what others say about its game. */
+/** The review of a page, the reason if there is none, and other reviews of the same game. */
 export function useReview(slug: string) {
   const { getReviewBySlug } = useRatingApi()
   const review = useRead(() => getReviewBySlug(slug))
@@ -21,7 +21,7 @@ export function useReview(slug: string) {
   return { review, others: computed(() => others.data ?? []) }
 }
 
-/** One more is asked for than is shown: the review itself may be among them. */
+/** Loads one more than is shown, because the review itself may be among them. */
 async function readOthers(review: Rating | undefined): Promise<ReadResult<readonly ReviewItem[]>> {
   const gameId = review?.externalGame?.externalGameId
   if (!gameId) return { status: 'ok', data: [] }

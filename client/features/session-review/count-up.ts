@@ -5,7 +5,7 @@ import { motionReduced } from '../../core/screen/motion.ts'
 const COUNT_UP_MS = 700
 const COUNT_UP_MAX_STEPS = 20
 
-/** Counts up to a number once, in no more than a moment, unless the player wants things still. */
+/** Counts up to a number once, within a moment. Shows it at once if the player wants reduced motion. */
 export function useCountUp(total: number) {
   const step = Math.ceil(total / COUNT_UP_MAX_STEPS)
   const shown = ref(motionReduced() ? total : 0)

@@ -1,6 +1,6 @@
 const MINUTE_MS = 60_000
 
-/** "1 hr 5 min", as the language writes it; never less than a minute. */
+/** "1 hr 5 min" in the right language; at least one minute. */
 export function formatSessionDuration(ms: number, locale: string): string {
   const minutes = Math.max(1, Math.round(ms / MINUTE_MS))
   const write = (count: number, unit: 'hour' | 'minute') =>

@@ -4,10 +4,10 @@ import { getBridge } from '../../core/build.ts'
 
 const review = shallowRef<SessionReview>()
 
-/** The play session that has just ended, for the player to look back on. */
+/** The play session that has just ended, with its clips. */
 export const useSessionReview = () => ({
   review: shallowReadonly(review),
-  /** The host hands each review out once. */
+  /** The host returns each session only once. */
   async take() {
     const taken = await getBridge()
       ?.takeSessionReview()

@@ -7,7 +7,7 @@ import {
 
 const wasReplaced = () => (window.history.state as { replaced?: unknown } | null)?.replaced === true
 
-/** Whether a navigation leads away from the settings, which lie over the page; it may lead to that very page. */
+/** Whether a navigation leaves the settings. They cover a page, and a navigation to that page also leaves them. */
 export function leavesSettings(
   to: RouteLocationNormalized,
   from: RouteLocationNormalized,

@@ -6,7 +6,7 @@ import SectionSkeleton from './rows/SectionSkeleton.vue'
 const sectionOf = (loader: () => Promise<{ default: Component }>) =>
   defineAsyncComponent({ loader, loadingComponent: SectionSkeleton })
 
-/** What each section shows. One that has nothing yet stays out of the list. */
+/** The content of each section. Sections without any aren't listed. */
 export const sectionBodies: Partial<Record<SettingsSection, Component>> = {
   account: sectionOf(
     withTexts(() => import('./account/AccountSettings.vue'), 'pages.dashboard', 'pages.profile', 'settings', 'toast'),

@@ -8,9 +8,9 @@ import type { MascotName } from '../../widgets/PixelCharacter.vue'
 export interface SectionDescriptor<Id extends SettingsSection = SettingsSection> {
   readonly id: Id
   readonly icon: string
-  /** Colours the section's icon while it is open. */
+  /** The colour of the section's icon while it is open. */
   readonly accent: string
-  /** Stands on the line below the section's name. */
+  /** The character beside the section's name. */
   readonly buddy: MascotName
 }
 
@@ -36,7 +36,7 @@ export const DESKTOP_SETTINGS_SECTIONS: readonly SectionDescriptor<DesktopSettin
   { id: 'streaming', icon: 'tabler-broadcast', accent: 'var(--color-violet-400)', buddy: 'torrib' },
 ]
 
-/** What the machine, the build and the player's account offer. */
+/** What this machine, this build and the player's account support. */
 export interface SectionAvailability {
   recorder: boolean
   cloudStore: boolean
@@ -58,7 +58,7 @@ export function availableDesktopSections({ recorder, cloudStore, streaming, deve
 export const isDesktopSettingsSection = (id: SettingsSection | undefined): id is DesktopSettingsSection =>
   DESKTOP_SETTINGS_SECTIONS.some((section) => section.id === id)
 
-/** What was asked for, or else the first there is. */
+/** The requested section or, if it isn't available, the first one. */
 export const resolveSettingsSection = (
   requested: SettingsSection | undefined,
   sections: readonly SectionDescriptor[],

@@ -23,18 +23,18 @@ import {
 
 const ANCHOR_RETRY_MS = 150
 const ANCHOR_RETRIES = 20
-/** Of tabs the open one: the focus opens any other. */
+/** Of the tabs, only the open one, as focusing another one would open it. */
 const FIRST_CONTROL = '[role="tab"][aria-selected="true"], button:enabled:not([role="tab"]), input:enabled'
 
-/** The sections that this player has on this machine, in their two groups. */
+/** The sections that are available to this player on this machine, in two groups. */
 function useSections() {
   const session = useAuthenticationStore()
   const streaming = useStreamingState()
   const cloudChoices = useClipCloudChoices()
   const { dashboard, load: loadDashboard } = useCreatorDashboard()
   /**
-   * Players who record streams keep this section, so that they can turn it off, even if the service doesn't allow it
-   * any more.
+   * Players who record streams always have this section, so that they can turn it off even if the service doesn't allow
+   * it any more.
    */
   const recordsStreams = ref(false)
 
@@ -55,7 +55,7 @@ function useSections() {
     await streaming.readCaptureSettings()
     recordsStreams.value = streaming.captureSettings?.captureEnabled === true
   }
-  // Both belong to the account, which may change while the sheet is open.
+  // Both values belong to the account, which may change while the settings are open.
   watch(
     [settingsSheetOpen, () => session.currentUser?.userId] as const,
     ([isOpen, userId]) => {
@@ -71,11 +71,11 @@ function useSections() {
 }
 const hasBody = ({ id }: SectionDescriptor) => id in sectionBodies
 
-/** Which section is open, and which part of it was asked for. `pane` is the part of the sheet that scrolls. */
+/** Which section is open, and which setting in it was requested. `pane` is the part that scrolls. */
 export function useSettingsSheet(pane: Readonly<Ref<HTMLElement | null>>) {
   const { t } = useI18n()
   const { account, desktop } = useSections()
-  /** Outlives a closed sheet, and waits for a section that comes later. */
+  /** Kept while the settings are closed, and until a section becomes available that isn't yet. */
   const requested = ref<SettingsSection>()
   const anchor = ref<string>()
   /** Narrow windows show either the list of sections or one of them. */
@@ -90,7 +90,7 @@ export function useSettingsSheet(pane: Readonly<Ref<HTMLElement | null>>) {
     pane.value?.scrollTo({ top: 0 })
   }
 
-  // A request may also come while the sheet is open.
+  // A section may also be requested while the settings are open.
   watch(
     takeSettingsRequest,
     (request) => {
@@ -121,7 +121,7 @@ export function useSettingsSheet(pane: Readonly<Ref<HTMLElement | null>>) {
     else controls.findLast(isAbove)?.focus()
   }
 
-  /** What was asked for may still be loading. */
+  /** The requested setting may still be loading. */
   watch(
     [anchor, () => section.value?.id, settingsSheetOpen],
     async (_now, _before, onCleanup) => {

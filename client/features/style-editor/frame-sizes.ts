@@ -10,7 +10,7 @@ const ICONS: Readonly<Record<PackFormat, string>> = {
   tall: 'tabler-rectangle-vertical',
 }
 
-/** "Landscape · 1920×1080"; clips that keep their size have none to tell. */
+/** The options for the frame, such as "Landscape · 1920×1080". Clips that keep their size have no numbers. */
 export function frameSizeOptions(t: (key: string) => string) {
   return PACK_FORMATS.map((value) => {
     const name = t(`pages.captures.stylePacks.editor.format.${value === 'portrait-fit' ? 'portraitFit' : value}`)

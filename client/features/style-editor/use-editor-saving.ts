@@ -11,7 +11,7 @@ import type { PackEditor } from './use-pack-editor.ts'
 
 const TEXTS = 'pages.captures.stylePacks'
 
-/** Why the template could not be saved: the name of its text. */
+/** The key of the text that says why the template couldn't be saved. */
 function problemOf(result: Extract<SaveResult, { ok: false }>): string {
   if (result.reason === 'too-large') return 'toast.tooLarge'
   if (result.reason === 'unreadable') return 'editor.status.unreadable'
@@ -23,14 +23,14 @@ export function useEditorSaving({ document }: PackEditor) {
   const { t } = useI18n()
   const router = useRouter()
   const toast = useKestovaToast()
-  /** A new template moves to the address of its own. */
+  /** True while a new template gets its own address. */
   const isMoving = ref(false)
 
   const nameProblem = computed(() => {
     const problem = packNameProblem(document.draft.name)
     return problem && t(`${TEXTS}.toast.${problem}`)
   })
-  /** What is missing before it can be saved, besides a good name. */
+  /** What is missing before the template can be saved, except for a valid name. */
   const blocker = computed(() => {
     if (document.readiness === 'needs-content') return t(`${TEXTS}.editor.needsElement`)
     if (document.readiness === 'needs-trigger') return t(`${TEXTS}.editor.needsTrigger`)

@@ -6,7 +6,7 @@ import type { PackEditor } from './use-pack-editor.ts'
 
 const SEEN_KEY = 'kestova.stylePackEditor.tourSeen'
 
-/** Shows the editor once to who opens it for the first time. */
+/** Shows a tour when the player first opens the editor. */
 export function useEditorTour(editor: PackEditor) {
   const { t } = useI18n()
   const steps = shallowRef<readonly TourStep[]>()

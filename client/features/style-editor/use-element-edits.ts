@@ -16,15 +16,15 @@ import { setAtPath } from './document/set-at-path.ts'
 import type { DockTab } from './dock-tab.ts'
 import type { Selection } from './use-selection.ts'
 
-/** What a picture is chosen for. */
+/** What the player is choosing a picture for. */
 type PickerUse = 'add' | 'replace' | 'border'
 
-/** What the player does to the elements of a template, and to the pictures in it. */
+/** Changes to the elements of a template and to its pictures. */
 export function useElementEdits(draft: Ref<StylePack>, selection: Selection, dock: Ref<DockTab>) {
   const { t } = useI18n()
   const word = (key: string, values = {}) => t(`pages.captures.stylePacks.editor.${key}`, values)
   const picker = ref<PickerUse>()
-  /** Waits for the player's word, as rules would go with it. */
+  /** An element or sound that the player must confirm to delete, because rules would be deleted with it. */
   const removal = ref<{ id: string; ruleCount: number }>()
 
   function showAlways(id: string) {
@@ -72,7 +72,7 @@ export function useElementEdits(draft: Ref<StylePack>, selection: Selection, doc
         dock.value = 'rules'
       }
     },
-    /** An element or a sound. */
+    /** Removes an element or a sound. */
     remove(id: string) {
       const ruleCount = soleTriggerCount(draft.value, id)
       if (ruleCount > 0) removal.value = { id, ruleCount }
@@ -80,7 +80,7 @@ export function useElementEdits(draft: Ref<StylePack>, selection: Selection, doc
     },
     confirmRemoval: () => removal.value && removeNow(removal.value.id),
 
-    /** The picture that now stands where one is being chosen. */
+    /** The current picture in the place for which one is being chosen. */
     pickedImageId: computed(() => {
       const { border } = draft.value.facecam
       if (picker.value === 'border') return border?.kind === 'image' ? border.assetId : undefined

@@ -7,15 +7,15 @@ import type { PackEditor } from './use-pack-editor.ts'
 
 interface InterruptedDraft {
   packId: string
-  /** As it was opened: new templates have nothing else that tells them apart. */
+  /** The name when the template was opened, as new templates have nothing else to tell them apart. */
   name: string
   draft: StylePack
-  /** The stored text from which it was begun. */
+  /** The stored text on which the draft is based. */
   source: string | null
 }
 
 const KEPT_AS = 'template'
-/** A drag changes the template many times a second. */
+/** Waits for a pause this long, because dragging changes the template many times a second. */
 const PAUSE_MS = 500
 
 /**
@@ -27,7 +27,7 @@ export function useInterruptedDraft(document: PackEditor['document'], hasUnsaved
   const playerId = currentPlayer()
   let name = ''
   let isKept = false
-  /** As text; what is changed after that is wanted again. */
+  /** A discarded draft as text. It isn't stored again unless it changes. */
   let givenUp: string | undefined
 
   whenever(
@@ -51,7 +51,7 @@ export function useInterruptedDraft(document: PackEditor['document'], hasUnsaved
     writeBegun<InterruptedDraft>(KEPT_AS, playerId, { packId, name, draft, source })
     isKept = true
   }
-  /** Another template's may lie there. */
+  /** Deletes the stored draft, but only if this editor has stored it, as it might belong to another template. */
   function forget() {
     if (isKept) forgetBegun(KEPT_AS)
     isKept = false

@@ -15,7 +15,7 @@ import { useRuleEdits } from './use-rule-edits.ts'
 import { useSelection } from './use-selection.ts'
 import { useSoundEdits } from './use-sound-edits.ts'
 
-/** One template being built: its document, what of it is chosen, and everything that can be done to it. */
+/** A template that is being edited: its document, what is selected in it, and all possible changes. */
 export function usePackEditor() {
   const document = useEditorDocument()
   const { draft, drawable } = document
@@ -27,7 +27,7 @@ export function usePackEditor() {
   const { fonts, isListed } = useUserFonts()
   void images.load()
 
-  /** Writes fields of one part of the template; nothing in place of a value takes the field out. */
+  /** Sets fields in one part of the template. Undefined removes a field. */
   function patch(part: 'captions' | 'facecam' | 'clip', fields: object) {
     for (const [field, value] of Object.entries(fields)) setAtPath(draft.value[part], field, value)
   }
@@ -53,16 +53,16 @@ export function usePackEditor() {
     preview,
     images,
     pictures: usePackPictures(() => draft.value, images),
-    /** Heights by widths. */
+    /** The height of each picture divided by its width. */
     imageAspects: computed(() =>
       Object.fromEntries(
         images.assets.flatMap(({ id, width, height }) => (width && height ? [[id, height / width]] : [])),
       ),
     ),
     soundLibrary,
-    /** Nothing while they load. */
+    /** Undefined while they are being loaded. */
     fonts: computed(() => (isListed.value ? fonts.value : undefined)),
-    /** Where the clip lies when the template does not say. */
+    /** The clip's box if the template doesn't set one. */
     fittedClip: computed(() => {
       const { width, height } = previewFrameFor(draft.value.format)
       return defaultClipBox(draft.value.format, width / height, WIDE)

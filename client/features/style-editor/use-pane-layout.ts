@@ -3,12 +3,12 @@ import { clamp } from '../../../shared/clamp.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import { readStoredJson, writeStored } from '../../core/stored-values.ts'
 
-/** How the window is shared out. All sizes are in pixels. */
+/** The sizes of the editor's panes, in pixels. */
 
 export interface PaneSizes {
   sidebar: number
   inspector: number
-  /** Nothing while it keeps its share of the height. */
+  /** Null while it has its default share of the height. */
   dock: number | null
 }
 export type Pane = keyof PaneSizes
@@ -20,13 +20,13 @@ const SIDEBAR_MAX = 380
 const INSPECTOR_MAX = 560
 const STAGE_MIN = { width: 360, height: 200 }
 const DOCK_SHARE = 0.38
-/** What a high window has beyond this goes to the stage, unless the player wants it otherwise. */
+/** Above this height, a tall window gives the rest to the stage, unless the player has changed it. */
 const DOCK_ENOUGH = 400
 
-/** In a window that is too small for everything, panes keep their least size. */
+/** Panes keep their minimum size, even if the window is too small for all of them. */
 const within = (value: number, pane: Pane, most: number) => clamp(value, PANE_MIN[pane], Math.max(PANE_MIN[pane], most))
 
-/** What the panes get of a body that wide and a centre that high; 0 while those aren't known. */
+/** Fits the panes into a window of this size. A size of 0 isn't known yet. */
 export function fitPanes(wanted: PaneSizes, bodyWidth: number, centreHeight: number) {
   const roomBeside = (pane: number) => (bodyWidth > 0 ? bodyWidth - pane - STAGE_MIN.width : Infinity)
   const sidebarMost = (inspector: number) => Math.min(SIDEBAR_MAX, roomBeside(inspector))

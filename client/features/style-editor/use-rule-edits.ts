@@ -7,10 +7,10 @@ import type { RuleChange } from './rules/rule-spans.ts'
 import type { SamplePreview } from './preview/use-sample-preview.ts'
 import type { Selection } from './use-selection.ts'
 
-/** What the player does to the rules of a template, and to the stretches in which it shows the camera. */
+/** Changes to the rules of a template, and to the times at which it shows the camera. */
 export function useRuleEdits(draft: Ref<StylePack>, selection: Selection, preview: SamplePreview) {
   return {
-    /** For what is chosen, or else for the first thing there is. */
+    /** Adds a rule for the selected element or sound, otherwise for the first one. */
     add() {
       const { elements, sounds } = draft.value
       const id = selection.elementId ?? selection.soundId ?? elements[0]?.id ?? sounds[0]?.id

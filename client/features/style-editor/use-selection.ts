@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef } from 'vue'
 import type { StylePack } from '../../../shared/style-packs/pack.ts'
 
-/** What the player works on: at most one thing at a time. */
+/** What the player has selected. Only one thing can be selected at a time. */
 export type Selected = { kind: 'element' | 'sound'; id: string } | { kind: 'camera' | 'clip' | 'captions' }
 
 export function useSelection(pack: () => StylePack) {
@@ -20,7 +20,6 @@ export function useSelection(pack: () => StylePack) {
     select: (next: Selected | undefined) => (selected.value = next),
     selectElement: (id: string) => (selected.value = { kind: 'element', id }),
     selectSound: (id: string) => (selected.value = { kind: 'sound', id }),
-    /** The first element, where there is any. */
     selectFirst() {
       const [first] = pack().elements
       selected.value = first && { kind: 'element', id: first.id }

@@ -11,9 +11,8 @@ import type { Selection } from './use-selection.ts'
 
 const nameOf = ({ name }: { name: string }) => clampText(name, ELEMENT_NAME_MAX).trim()
 
-/** What the player does to the sounds of a template. */
 export function useSoundEdits(draft: Ref<StylePack>, selection: Selection, dock: Ref<DockTab>, library: StyleSounds) {
-  /** The sound for which another one is being looked for. */
+  /** The sound that the player wants to replace. */
   const replacedId = ref<string>()
   watch(
     () => selection.soundId,
@@ -30,7 +29,7 @@ export function useSoundEdits(draft: Ref<StylePack>, selection: Selection, dock:
   )
   const resolvedOf = ({ sound }: PackSound) => library.resolved.get(soundKey(sound))
 
-  /** A name that the player has given it stays. */
+  /** Replaces a sound, but keeps a name that the player has given it. */
   function replace(sound: PackSound, pick: SoundPick) {
     const before = resolvedOf(sound)
     if (!before || nameOf(before) === sound.name) sound.name = nameOf(pick)

@@ -13,7 +13,10 @@ const DIGEST = {
 } as const
 const REASONS: Readonly<Record<number, 'pending' | 'empty'>> = { 202: 'pending', 204: 'empty' }
 
-/** Nothing while the service is still writing it, and before the first one: only the status tells which. */
+/**
+ * Reads the status of the answer, because there is no digest both while the service is writing it and before the first
+ * one.
+ */
 export async function getLatestDigest(): Promise<ReadResult<NewsDigest, 'pending' | 'empty' | 'error'>> {
   const answer = await readResult(responseTo('GET /api/me/news-digest/latest', {}), 'Error fetching news digest:')
   if (answer.status !== 'ok') return answer

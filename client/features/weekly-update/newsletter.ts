@@ -1,7 +1,7 @@
 import { cleanLinks } from '../../domain/markdown/render-markdown.ts'
 import type { NewsArticle, NewsDigest } from './digest.ts'
 
-/** Letters tell the script of a title; the first that it has any of counts. */
+/** The characters by which the script of a title is recognised. The first match counts. */
 const SCRIPTS = {
   japanese: /[\u3040-\u30ff\u31f0-\u31ff]/,
   korean: /[\uac00-\ud7af]/,
@@ -15,7 +15,7 @@ const SCRIPTS = {
 type Script = keyof typeof SCRIPTS
 const SCRIPT_NAMES = Object.keys(SCRIPTS) as Script[]
 
-/** Besides Latin, which everybody meets. */
+/** The scripts that readers of each language know, besides Latin letters. */
 const READ_IN: Readonly<Record<string, readonly Script[]>> = {
   ja: ['japanese', 'han'],
   zh: ['han'],
@@ -38,7 +38,7 @@ function suits(locale: string, { title }: NewsArticle) {
 
 const lengthOf = ({ title, summary }: NewsArticle) => title.length + (summary?.length ?? 0)
 
-/** What the player can read, the longest first; everything where that would leave nothing. */
+/** The articles that the player can read, longest first. If there are none, all of them. */
 export function articlesFor(locale: string, articles: readonly NewsArticle[]): readonly NewsArticle[] {
   const readable = articles.filter((article) => suits(locale, article))
   return (readable.length > 0 ? readable : articles).toSorted((a, b) => lengthOf(b) - lengthOf(a))
@@ -49,7 +49,7 @@ export const gameKeyOf = ({ gameId, externalGameId, gameTitle }: NewsArticle) =>
 
 const MOST_LETTERS = 280
 
-/** Ends between two words. Languages that write without blanks have one only here and there: they end anywhere. */
+/** Cuts a text between two words. Languages without spaces between words are cut anywhere. */
 export function cutSummary(summary: string | null | undefined): string {
   const text = summary ?? ''
   if (text.length <= MOST_LETTERS) return text
@@ -58,11 +58,11 @@ export function cutSummary(summary: string | null | undefined): string {
   return `${end > MOST_LETTERS / 2 ? start.slice(0, end) : start}…`
 }
 
-/** A part of the newsletter, about one game unless it is an introduction. */
+/** A part of the newsletter. It is about one game, unless it is the introduction. */
 export interface NewsSection {
   readonly key: string
   readonly game?: { readonly title: string; readonly picture: string | undefined }
-  /** Safe HTML: words and links. */
+  /** Sanitised HTML that only contains text and links. */
   readonly html?: string
   readonly articles: readonly NewsArticle[]
 }
@@ -82,7 +82,7 @@ function proseSections({ prose, coveredGameIds, articles }: NewsDigest): NewsSec
   })
 }
 
-/** The digest as its own text where it has one, else its articles by game. */
+/** The digest's own text if it has one, otherwise its articles by game. */
 export function newsletterOf(digest: NewsDigest, articles: readonly NewsArticle[]): readonly NewsSection[] {
   const written = proseSections(digest)
   if (written.length > 0) return written

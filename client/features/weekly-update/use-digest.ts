@@ -6,9 +6,11 @@ import { getLatestDigest } from './digest.ts'
 const POLL_MS = 3_000
 const MOST_POLLS = 60
 
-/** The newest digest. While the service is still writing it, it is asked for every few seconds, for three minutes. */
+/**
+ * The latest digest. While the service is still writing it, it is requested every few seconds, for up to three minutes.
+ */
 export function useDigest() {
-  /** Only the newest question goes on asking. */
+  /** Increases with each start, so that only the latest one continues. */
   let newest = 0
   onScopeDispose(() => newest++)
 

@@ -1,12 +1,12 @@
 import { addDays } from '../../core/time/day.ts'
 
 const DAYS = 7
-/** The most that a month reaches into; always drawn, so that nothing jumps from month to month. */
+/** The most weeks that a month can touch. All months show this many, so that the calendar doesn't change its height. */
 const WEEKS = 6
-/** In the other languages, weeks begin on Monday. */
+/** In all other languages, weeks begin on Monday. */
 const SUNDAY_FIRST = new Set(['en-US', 'ja-JP', 'pt-BR'])
 
-/** The weeks around a day's month, with gaps where they belong to its neighbours. */
+/** The weeks of the month that contains this day. Days of other months are undefined. */
 export function weeksOfMonth(day: string, locale: string): (string | undefined)[][] {
   const month = day.slice(0, 8)
   const weekday = new Date(`${month}01T00:00Z`).getUTCDay()

@@ -1,20 +1,20 @@
 interface Row {
   readonly count: number
   readonly columns: number
-  /** Cards that one page moves on by. */
+  /** How many cards the row moves on at once. */
   readonly step: number
 }
 
-/** As many cards as are wanted, but none narrower than it may be. */
+/** As many cards as wanted, but only as many as fit without getting narrower than `minItemWidth`. */
 export const columnsFor = (width: number, wanted: number, minItemWidth: number) =>
   Math.max(1, width > 0 ? Math.min(wanted, Math.floor(width / minItemWidth)) : wanted)
 
 export const pageCount = ({ count, columns, step }: Row) => Math.max(1, Math.ceil((count - columns) / step) + 1)
 
-/** The last page is always full, so it may show cards of the one before. */
+/** The last page is always full, so it may repeat cards of the page before. */
 const firstCardOf = (page: number, { count, columns, step }: Row) => Math.max(0, Math.min(page * step, count - columns))
 
-/** How far the track is moved, in percent of what is in sight. */
+/** How far the row has moved, in percent of its visible width. */
 export const trackOffset = (page: number, row: Row) => (firstCardOf(page, row) / row.columns) * 100
 
 export function stepPage(page: number, delta: number, pages: number, circular: boolean): number {
@@ -22,7 +22,7 @@ export function stepPage(page: number, delta: number, pages: number, circular: b
   return circular ? (next + pages) % pages : Math.min(Math.max(next, 0), pages - 1)
 }
 
-/** Stays where it is while the card is in sight. */
+/** The page on which this card is visible. Stays on the current page if it is visible there. */
 export function pageShowing(card: number, page: number, row: Row): number {
   const shows = (each: number) => {
     const first = firstCardOf(each, row)

@@ -1,7 +1,7 @@
 import type { Chart, Plugin } from 'chart.js'
 import type { ChartSeries } from './chart-picture.ts'
 
-/** In pixels: how far the rows of cells stand apart, and how high a cell is. */
+/** The distance between rows of blocks, and the height of a block, in pixels. */
 const [ROW, CELL] = [6, 3]
 const WIDEST_BAR = 40
 const BRIDGED = 0.4
@@ -9,11 +9,11 @@ const BRIDGED = 0.4
 export interface CellPainting {
   readonly series: readonly ChartSeries[]
   readonly bars: boolean
-  /** The colours of the series as a canvas knows them, and of the cells below lines. */
+  /** The colours of the series in a form for the canvas, then those of the blocks below lines. */
   readonly colors: readonly string[]
   readonly dim: string
   readonly lit: string
-  /** The place that is pointed at, or -1. */
+  /** The index of the day under the pointer, or -1. */
   at: number
 }
 
@@ -22,7 +22,7 @@ interface Column {
   readonly width: number
 }
 
-/** Whole pixels, so that all edges are sharp; narrow columns stand closer together. */
+/** Rounded to whole pixels, so that all edges are sharp. The gap between narrow columns is smaller. */
 function columnOf(left: number, right: number): Column {
   const [start, end] = [Math.round(left), Math.round(right)]
   const gap = Math.min(3, Math.max(1, Math.round((right - left) / 8)))
@@ -34,7 +34,7 @@ const narrower = ({ left, width }: Column): Column => {
   return { left: left + inset, width: width - 2 * inset }
 }
 
-/** Draws lines as steps of cells, and bars as stacks of them, in place of what the library would draw. */
+/** Draws lines as steps of blocks and bars as stacks of them, instead of the library's own drawing. */
 export const cells = (painting: () => CellPainting): Plugin => ({
   id: 'cells',
   beforeDatasetsDraw(chart) {
@@ -56,7 +56,7 @@ function drawSteps(chart: Chart, index: number, series: ChartSeries, color: stri
   let rows = 0
   for (const [place, value] of series.values.entries()) {
     if (value !== null) rows = rowsUpTo(points[place]?.y, chartArea.bottom)
-    // Where a value is missing, the line goes on to the next one, paler.
+    // Where a value is missing, the line continues at the last height, but paler.
     if (rows === 0 || place > last) continue
     const whole = columnOf(chartArea.left + place * pitch, chartArea.left + (place + 1) * pitch)
     const column = series.dashed ? narrower(whole) : whole
@@ -86,7 +86,7 @@ function drawBars(chart: Chart, index: number, count: number, color: string) {
   }
 }
 
-/** Even the smallest value has a cell. */
+/** Even the smallest value gets one block. */
 const rowsUpTo = (y = 0, bottom: number) => Math.max(1, Math.round((bottom - y) / ROW))
 
 const drawCell = (context: CanvasRenderingContext2D, { left, width }: Column, top: number) =>

@@ -1,26 +1,25 @@
 export interface ChartSeries {
   readonly label: string
-  /** One for each label; nothing where there is none. */
+  /** One value for each label; null where there is none. */
   readonly values: readonly (number | null)[]
-  /** As CSS says it, such as `var(--accent)`. */
+  /** A CSS colour, such as `var(--accent)`. */
   readonly color: string
-  /** Comes from another source than the others. */
+  /** For a series from another source than the others. */
   readonly dashed?: boolean
-  /** Stands on dimmed cells. */
+  /** Fills the area below the line with darker blocks. */
   readonly filled?: boolean
-  /** A line more for each value, when it is pointed at. */
+  /** An extra line for each value, shown when the pointer is over it. */
   readonly notes?: readonly string[]
 }
 
-/** What a chart shows. */
 export interface ChartPicture {
   readonly labels: readonly string[]
   readonly series: readonly ChartSeries[]
-  /** Columns beside each other, in place of lines. */
+  /** Draws columns instead of lines. */
   readonly bars: boolean
   readonly unit: string
   readonly mostTicks: number
   readonly mostLabels: number
-  /** Only the lines, without scales. */
+  /** Draws only the lines, without axes. */
   readonly bare: boolean
 }

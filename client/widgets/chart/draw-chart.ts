@@ -11,17 +11,17 @@ const LABEL_GAP_PX = 10
 
 export interface DrawnChart {
   update(picture: ChartPicture): void
-  /** Lights the cells of this place; -1 for none. */
+  /** Highlights the blocks of this day; -1 for none. */
   light(place: number): void
   placeAt(x: number): number
-  /** The middle of a place, in pixels from the left. */
+  /** The middle of a day's column, in pixels from the left. */
   middleOf(place: number): number
   destroy(): void
 }
 
 const short = new Intl.NumberFormat('en-US', { notation: 'compact', maximumFractionDigits: 1 })
 
-/** A canvas knows no variables of the theme. */
+/** A canvas can't use the theme's CSS variables, so they are replaced by their colours. */
 function resolved(canvas: HTMLElement, color: string) {
   canvas.style.color = color
   const { color: known } = getComputedStyle(canvas)
@@ -86,7 +86,7 @@ const paintingOf = (canvas: HTMLElement, { series, bars }: ChartPicture): CellPa
   at: -1,
 })
 
-/** Comes with the charting library, so it is loaded with the first chart. */
+/** Imports the charting library, so this file is only loaded with the first chart. */
 export function drawChart(canvas: HTMLCanvasElement, picture: ChartPicture): DrawnChart {
   let painting = paintingOf(canvas, picture)
   const chart = new Chart(canvas, {

@@ -3,7 +3,7 @@ import { onBeforeUnmount, ref, shallowRef, watch, type Ref } from 'vue'
 import type { ChartPicture } from './chart-picture.ts'
 import type { DrawnChart } from './draw-chart.ts'
 
-/** All charts share the charting library: once one of them has it, they all draw. */
+/** Shared by all charts: once the library is loaded for one of them, all are drawn. */
 const {
   state: library,
   error: failure,
@@ -14,7 +14,7 @@ const {
   onError: (error) => console.warn('No charts:', error),
 })
 
-/** Keeps a canvas in step with its picture, and knows which place of it is pointed at. */
+/** Draws the picture on a canvas whenever it changes, and keeps track of the day under the pointer. */
 export function useChart(canvas: Readonly<Ref<HTMLCanvasElement | null>>, picture: () => ChartPicture) {
   const chart = shallowRef<DrawnChart>()
   const at = ref(-1)

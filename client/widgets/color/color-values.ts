@@ -1,9 +1,9 @@
 import { clamp } from '../../../shared/clamp.ts'
 
 export interface HsvColor {
-  /** Degrees, 0 up to 360. */
+  /** In degrees, from 0 to 360. */
   readonly h: number
-  /** 0 to 1, as is `v`. */
+  /** From 0 to 1, like `v`. */
   readonly s: number
   readonly v: number
 }
@@ -13,7 +13,7 @@ export const SUGGESTED_COLORS = [
   '#DDFFF8', '#FFD60A', '#F2412C', '#2CDDB9', '#F22C95', '#D4DF2C', '#7F2CDD', '#001417',
 ] as const
 
-/** "#RRGGBB" of what someone typed: six digits or three, with or without the "#". */
+/** Reads a typed colour, with six or three digits, with or without "#". Returns it as "#RRGGBB". */
 export function normalizeHexColor(text: string): string | undefined {
   const digits = text.trim().replace(/^#/, '').toUpperCase()
   if (/^[\dA-F]{6}$/.test(digits)) return `#${digits}`
@@ -21,13 +21,13 @@ export function normalizeHexColor(text: string): string | undefined {
   return undefined
 }
 
-/** "#RRGGBB", or "#RRGGBBAA" for a colour that can be seen through. */
+/** "#RRGGBB", or "#RRGGBBAA" if it is transparent. */
 export function joinOpacity(color: string, opacity: number): string {
   const byte = Math.round(clamp(opacity) * 255)
   return `${color}${byte < 255 ? byte.toString(16).padStart(2, '0') : ''}`.toUpperCase()
 }
 
-/** The opacity is exact to the hundredth, as players set it. */
+/** The opacity is rounded to hundredths, as players set it. */
 export function splitOpacity(value: string): { color: string; opacity: number } {
   const digits = /^#[\da-f]{6}([\da-f]{2})$/i.exec(value)?.[1]
   const opacity = digits ? Math.round((Number.parseInt(digits, 16) / 255) * 100) / 100 : 1
@@ -66,7 +66,7 @@ interface EyeDropper {
   open(): Promise<{ sRGBHex: string }>
 }
 
-/** The system's own way to pick a colour from the screen, where it has one. */
+/** The system's tool for picking a colour from the screen, if it has one. */
 export function createEyeDropper(): EyeDropper | undefined {
   const { EyeDropper: Dropper } = window as { EyeDropper?: new () => EyeDropper }
   return Dropper && new Dropper()

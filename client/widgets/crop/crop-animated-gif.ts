@@ -1,7 +1,7 @@
 import type { CropTask } from './animation-worker.ts'
 import type { CropBox, SizeLimits } from './crop-box.ts'
 
-/** Keeps an animation moving. Nothing for all other pictures, which are cut as they stand. */
+/** Crops an animation and keeps it animated. Returns undefined for all other pictures. */
 export async function cropAnimatedGif(
   file: File,
   box: CropBox,

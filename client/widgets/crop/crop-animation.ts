@@ -3,7 +3,7 @@ import { decompressFrame, parseGIF, type ParsedGif } from 'gifuct-js'
 import { outputSizeOf, type CropBox, type Size, type SizeLimits } from './crop-box.ts'
 
 const MAX_FRAMES = 1000
-/** Over all frames. */
+/** The limit for all frames together. */
 const MAX_PIXELS = 2 ** 26
 const MAX_PALETTE_SAMPLES = 2 ** 18
 
@@ -17,7 +17,7 @@ export interface Animation extends Size {
   readonly frames: readonly Frame[]
 }
 
-/** Nothing for a picture that stands still, is damaged, or is too much to work on. */
+/** Undefined for a picture that isn't animated, is damaged, or is too large to work on. */
 export function readAnimation(bytes: ArrayBuffer): Animation | undefined {
   try {
     const gif = parseGIF(bytes)
@@ -40,7 +40,7 @@ function createSurface({ width, height }: Size) {
   return { canvas, context }
 }
 
-/** Each frame as it is seen: with what the ones before left behind. */
+/** Each frame as it is shown, including what remains from earlier frames. */
 function* playFrames({ gif, frames, ...size }: Animation) {
   const { canvas, context } = createSurface(size)
   const patchSurface = createSurface(size)
@@ -63,7 +63,10 @@ function* playFrames({ gif, frames, ...size }: Animation) {
   }
 }
 
-/** Gives the pixels inside the box; what lies outside the turned picture stays transparent. */
+/**
+ * Returns a function that cuts the box out of a frame. Parts of the box outside of the rotated picture stay
+ * transparent.
+ */
 function createCropper({ width, height }: Size, box: CropBox, output: Size) {
   const angle = (box.rotate * Math.PI) / 180
   const [sine, cosine] = [Math.abs(Math.sin(angle)), Math.abs(Math.cos(angle))]
@@ -127,8 +130,8 @@ function createPalette(frames: Iterable<Uint8ClampedArray>, frameCount: number, 
 }
 
 /**
- * Cuts all frames alike. Each is worked out twice, once for the palette and once to be written, so that however long
- * the animation is, only one frame is held in memory.
+ * Crops all frames in the same way. Each frame is computed twice, once for the palette and once for the file, so that
+ * only one frame is in memory, however long the animation is.
  */
 export function cropAnimation(animation: Animation, box: CropBox, limits: SizeLimits): Uint8Array<ArrayBuffer> {
   const output = outputSizeOf(box, limits)

@@ -1,4 +1,4 @@
-/** What the player framed, in pixels of the whole picture after it was turned. */
+/** The area that the player chose, in pixels of the whole picture after it was rotated. */
 export interface CropBox {
   readonly x: number
   readonly y: number
@@ -20,14 +20,14 @@ export interface Size {
   readonly height: number
 }
 
-/** As large as the box, or as the limits let it be; its proportions stay. */
+/** The size of the box, reduced to the limits if necessary. The proportions stay the same. */
 export function outputSizeOf({ width, height }: Size, { maxWidth = Infinity, maxHeight = Infinity }: SizeLimits): Size {
   const scale = Math.min(1, maxWidth / width, maxHeight / height)
   const side = (length: number) => Math.max(1, Math.round(length * scale))
   return { width: side(width), height: side(height) }
 }
 
-/** The picture's own name with the ending of what it became. */
+/** The picture's name with another ending, such as ".png". */
 export function croppedNameOf(fileName: string, extension: string): string {
   const dot = fileName.lastIndexOf('.')
   return `${dot > 0 ? fileName.slice(0, dot) : fileName}.${extension}`

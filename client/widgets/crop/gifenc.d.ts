@@ -4,11 +4,11 @@ declare module 'gifenc' {
   type Format = 'rgb565' | 'rgba4444'
 
   interface FrameOptions {
-    /** The first frame's palette serves all that bring none. */
+    /** The palette of the first frame is used for frames without their own. */
     palette?: Color[] | undefined
     /** In milliseconds. */
     delay?: number
-    /** 0: for ever. */
+    /** 0 repeats for ever. */
     repeat?: number
     transparent?: boolean
     transparentIndex?: number

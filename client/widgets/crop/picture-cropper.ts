@@ -4,7 +4,7 @@ import { type CropBox, outputSizeOf, type SizeLimits } from './crop-box.ts'
 import './picture-cropper.css'
 
 const STEP_PX = 10
-/** Browsers draw nothing that is much larger. */
+/** Browsers can't draw much larger pictures. */
 const MAX_SOURCE_PX = 8192
 const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {
   ArrowLeft: [-STEP_PX, 0],
@@ -15,11 +15,11 @@ const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> 
 
 export type PictureCropper = ReturnType<typeof createPictureCropper>
 
-/** Lays a box over the picture that fingers, mouse and arrow keys move. */
+/** Puts a box over the picture that can be moved by touch, mouse and arrow keys. */
 export function createPictureCropper(image: HTMLImageElement, aspectRatio = Number.NaN) {
   const cropper = new Cropper(image, {
     aspectRatio,
-    viewMode: 1, // the box stays on the picture
+    viewMode: 1, // the box can't leave the picture
     dragMode: 'move',
     autoCropArea: 1,
     responsive: true,
@@ -29,7 +29,7 @@ export function createPictureCropper(image: HTMLImageElement, aspectRatio = Numb
     highlight: false,
     background: false,
     toggleDragModeOnDblclick: false,
-    checkOrientation: false, // browsers turn photos upright by themselves
+    checkOrientation: false, // browsers rotate photos upright by themselves
   })
 
   return {
@@ -38,7 +38,7 @@ export function createPictureCropper(image: HTMLImageElement, aspectRatio = Numb
     stop: () => void cropper.destroy(),
     box: (): CropBox => cropper.getData(),
 
-    /** Arrows move the box; with Shift they resize it. */
+    /** Arrow keys move the box; with Shift, they change its size. */
     steer(event: KeyboardEvent) {
       const arrow = ARROWS[event.key]
       if (!arrow) return
@@ -49,11 +49,11 @@ export function createPictureCropper(image: HTMLImageElement, aspectRatio = Numb
       else cropper.setCropBoxData(across ? { width: width + across } : { height: height + down })
     },
 
-    /** Nothing while the picture is not ready, or when the browser cannot draw one that large. */
+    /** Null if the picture isn't ready, or is too large for the browser to draw. */
     async toPng(limits: SizeLimits): Promise<Blob | null> {
       const canvas = cropper.getCroppedCanvas({
         ...outputSizeOf(cropper.getData(), limits),
-        // These count for the whole picture, of which a part is cut out then.
+        // These limits apply to the whole picture, before the box is cut out.
         maxWidth: MAX_SOURCE_PX,
         maxHeight: MAX_SOURCE_PX,
         imageSmoothingQuality: 'high',

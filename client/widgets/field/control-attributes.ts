@@ -1,4 +1,4 @@
-/** What a caller adds to a field goes to the control inside it, except for its place and look: those are the field's. */
+/** Attributes for the control inside a field: all except class and style, which belong to the field itself. */
 export function controlAttributes({ class: _class, style: _style, ...control }: Record<string, unknown>) {
   return control
 }

@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
 
-/** After a refused save: the first field that is wrong takes the focus, once its error is in sight. */
+/** After a refused save, focuses the first field with an error, once the error is visible. */
 export async function focusWrongField(form: HTMLElement | null | undefined) {
   await nextTick()
   form?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()

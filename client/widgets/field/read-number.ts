@@ -5,7 +5,7 @@
  */
 export function readNumber(typed: string, locale: string): number | undefined {
   const parts = new Intl.NumberFormat(locale).formatToParts(12_345)
-  // Japanese keyboards write wide digits, and French thousands are parted by one of several spaces.
+  // Japanese keyboards can type full-width digits. French separates thousands with one of several kinds of spaces.
   const group = parts.find(({ type }) => type === 'group')?.value.normalize('NFKC') ?? ','
   const number = new RegExp(`^([-−]?)(\\d{1,3}(?:[${group}]\\d{3})+|\\d*)(?:[.,](\\d*))?$`)
   const [, sign, whole = '', fraction = ''] = number.exec(typed.normalize('NFKC').trim()) ?? []

@@ -1,26 +1,26 @@
 import { computed, useAttrs, useId } from 'vue'
 import { controlAttributes } from './control-attributes.ts'
 
-/** What every field of a form can be told, whatever its control is. */
+/** The inputs that every form field has, whatever its control is. */
 export interface FieldProps {
   label: string
-  /** Without it, only screen readers say the label. */
+  /** If false, only screen readers get the label. */
   showLabel?: boolean
-  /** The shown label stands before the control, in a column that all fields of a narrow form share. */
+  /** Shows the label before the control, in a column that all fields of a narrow form share. */
   labelBeside?: boolean
-  /** Beside the shown label, such as "Optional". */
+  /** Shown beside the label, such as "Optional". */
   labelNote?: string | undefined
-  /** A star beside the shown label says that the field can't stay empty. */
+  /** Shows a star beside the label. */
   required?: boolean
-  /** A line below the control, until an error takes its place. */
+  /** A line below the control. An error replaces it. */
   hint?: string | undefined
-  /** What is wrong with the value; the control turns red. */
+  /** What is wrong with the value. The control turns red. */
   error?: string | undefined
   disabled?: boolean
 }
 
 /**
- * Connects a control with the label, hint and error of its `FieldFrame`: bind `control` to the element that takes the
+ * Connects a control with the label, hint and error of its `FieldFrame`. Bind `control` to the element that gets the
  * focus.
  */
 export function useField(props: Readonly<Partial<FieldProps>>) {

@@ -3,7 +3,7 @@ import { onScopeDispose } from 'vue'
 const HOLD_MS = 400
 const REPEAT_MS = 60
 
-/** Listeners for a button that acts once when pressed, and on and on while it is held. */
+/** Listeners for a button that acts once when it is pressed, and repeatedly while it is held. */
 export function useHeldPress(act: () => void) {
   let timer: number | undefined
   let hasRepeated = false

@@ -8,18 +8,18 @@ interface NumberEntry {
   min?: number | undefined
   max?: number | undefined
   step: number
-  /** How many the field shows. */
+  /** How many decimals the field shows. */
   decimals: number
-  /** Turns the typed number into the valid one. Undefined restores the last one. */
+  /** Turns the typed number into a valid one. If it returns undefined, the last valid number comes back. */
   take: (typed: number | undefined) => number | undefined
 }
 
-/** At least this many decimals are kept for steps, so that 0.1 + 0.2 is 0.3. */
+/** Results of steps keep at least this many decimals, and are rounded there, so that 0.1 + 0.2 is 0.3. */
 const STEP_DECIMALS = 3
 
 export const roundedTo = (value: number, places: number) => Number(value.toFixed(places))
 
-/** The text of a field that holds a number, and the steps that change it. */
+/** The text of a number field, and the steps that change its number. */
 export function useNumberEntry(number: Ref<number>, entry: () => NumberEntry) {
   const { locale } = useI18n()
   const shown = computed(() =>
@@ -32,7 +32,7 @@ export function useNumberEntry(number: Ref<number>, entry: () => NumberEntry) {
   const text = ref('')
   watch(shown, () => (text.value = shown.value), { immediate: true })
 
-  /** Takes over what was typed, and answers the number that holds now. */
+  /** Accepts what was typed, and returns the resulting number. */
   function commit(): number {
     if (text.value === shown.value) return number.value
     const next = entry().take(readNumber(text.value, locale.value)) ?? number.value

@@ -1,4 +1,4 @@
-/** Focuses the button to which an arrow key leads among those that stand here in rows of the same length, and answers it. */
+/** Focuses the button to which an arrow key leads, in a grid of buttons with rows of equal length, and returns it. */
 export function buttonByArrow(event: KeyboardEvent): HTMLButtonElement | undefined {
   if (!(event.currentTarget instanceof HTMLElement)) return undefined
   const buttons = Array.from(event.currentTarget.querySelectorAll('button'))

@@ -1,8 +1,6 @@
 import { ICON_WORDS } from './icon-words.js'
 
-/** All icons that a template can show, in groups, with the words by which players find them. */
-
-/** In the order of their tabs, each with the categories of the package that it holds. */
+/** The groups in the order of their tabs, each with the categories of the icon package that belong to it. */
 const CATEGORIES = {
   brands: ['Brand'],
   gaming: ['Games', 'Badges'],
@@ -22,9 +20,9 @@ const CATEGORIES = {
 export type IconGroup = keyof typeof CATEGORIES
 export const ICON_GROUPS = Object.keys(CATEGORIES) as IconGroup[]
 
-/** The package's widest categories hold icons that players look for elsewhere. */
+/** The package's broadest categories contain icons that players look for in another group. */
 const WIDE = /^(System|Design|Map|Devices|Document|Buildings|Development|Health|Sport) /
-/** Tested on the name and the words after it. */
+/** Moves such icons to the group that players expect, by words in their name or description. */
 const OWN_WORDS: readonly (readonly [IconGroup, RegExp])[] = [
   ['gaming', /^(trophy|medal|shield|skull|target|bomb|boom|crown)\b|\b(award|weapon|achievement|gaming|gamepad)\b/],
   ['shapes', /^star\b/],
@@ -55,7 +53,7 @@ export const iconCatalogue: readonly CatalogueIcon[] = Object.entries(ICON_WORDS
   words: words.toLowerCase(),
 }))
 
-/** Every word must be among an icon's own, or a part of one. */
+/** Finds icons by parts of their names and words. All typed words must match. */
 export function findIcons(icons: readonly CatalogueIcon[], query: string, group: IconGroup | 'all') {
   const terms = query.trim().toLowerCase().split(/\s+/)
   return icons.filter(

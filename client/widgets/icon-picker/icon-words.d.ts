@@ -1,2 +1,5 @@
-/** By an icon's name in its package: its category there, then words for what it shows. The build leaves no more of it. */
+/**
+ * By icon name: the icon's category in the package, then words that describe it. The build keeps only these parts of
+ * the package's file.
+ */
 export const ICON_WORDS: Readonly<Record<string, string>>

@@ -1,4 +1,4 @@
-// In plain JavaScript: the compiler takes long to work out the type of so large a file.
+// In plain JavaScript, because the compiler would take long to work out the type of such a large file.
 import words from '../../../node_modules/@tabler/icons/icons.json' with { type: 'json' }
 
 export const ICON_WORDS = words

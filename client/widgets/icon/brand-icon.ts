@@ -1,6 +1,6 @@
 import { type FunctionalComponent, h } from 'vue'
 
-// The K, and the sign for "back to the start": seven cells wide, eight high.
+// The K of the logo, on a grid of seven by eight squares.
 const [WIDTH, HEIGHT] = [15.325, 29.422]
 const GRID = ['##...##', '##..###', '##.###.', '#####..', '#####..', '##.###.', '##..###', '##...##']
 

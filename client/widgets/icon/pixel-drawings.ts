@@ -1,11 +1,11 @@
 import grids from '../../assets/pixel-icons.txt?raw'
 
-/** x, y, width and height on a canvas of 24 by 24 units, and a transform where a block is tilted. */
+/** Position and size on a canvas of 24 by 24 units, and a transform for tilted blocks. */
 export type PixelBlock = readonly [x: number, y: number, width: number, height: number, transform?: string]
 
 const CELL = 3
 
-/** A line with a name, then eight lines of cells. Cells side by side become one block. */
+/** Reads drawings: a line with a name, then eight lines of squares. Adjacent squares of a line become one block. */
 function readGrids(text: string) {
   const drawings: Record<string, PixelBlock[]> = {}
   for (const part of text.split(/\n\s*\n/)) {
@@ -30,7 +30,7 @@ const heart = ([
   [3, 12], [18, 12], [6, 15], [15, 15], [9, 18], [12, 18],
 ] as const).map(square)
 
-/** Two eyes squeezed shut with laughter, leaning towards each other. */
+/** Two eyes, closed from laughing, tilted towards each other. */
 function laughingEyes(): PixelBlock[] {
   // prettier-ignore
   const left = [[1.5, 1], [4.3, 2], [3.6, 4.8], [0.8, 5.8]] as const
@@ -42,7 +42,7 @@ function laughingEyes(): PixelBlock[] {
 
 const drawn = readGrids(grids)
 
-/** Every drawing, those of the navigation that are no registered icon among them. */
+/** All drawings, including those of the navigation, which aren't in the registry. */
 export const pixelDrawings: Readonly<Record<string, readonly PixelBlock[]>> = {
   ...drawn,
   heart,

@@ -3,7 +3,7 @@ import { PIXEL_ICON_NAMES, pixelDrawings, type PixelBlock } from './pixel-drawin
 
 export type PixelIconComponent = FunctionalComponent<{ size?: number | string; color?: string }>
 
-/** All upright blocks in one shape: a long page holds thousands of these icons. */
+/** Draws all upright blocks as one shape, because a long page contains thousands of these icons. */
 const shapeOf = (blocks: readonly PixelBlock[]) =>
   blocks.map(([x, y, width, height]) => `M${x} ${y}h${width}v${height}h${-width}z`).join('')
 
@@ -35,7 +35,7 @@ export function createPixelIcon(name: string): PixelIconComponent {
 
 export const pixelIcons = new Map(PIXEL_ICON_NAMES.map((name) => [name, createPixelIcon(name)]))
 
-/** The nearest size at which the blocks land on whole pixels. */
+/** The nearest smaller size at which the blocks' edges are on whole pixels. */
 export function snapPixelSize(wanted: number) {
   if (wanted >= 24) return Math.floor(wanted / 8) * 8
   return wanted >= 20 ? 20 : 16

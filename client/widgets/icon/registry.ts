@@ -12,7 +12,7 @@ const iconMap: ReadonlyMap<string, Component> = new Map<string, Component>([
 
 const getIcon = (name: string | undefined) => (name ? iconMap.get(name) : undefined)
 
-/** Icons travel through data as names; this turns them into glyphs. */
+/** Records and texts contain icons by name. This finds the icon for a name. */
 export const useIconRegistry = () => ({
   iconMap,
   getIcon,

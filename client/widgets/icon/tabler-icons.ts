@@ -29,7 +29,9 @@ function createTablerIcon(name: string, shape: string): Component {
   return icon
 }
 
-/** A line each: a name, then its drawing. The brand's own has none there. */
+/**
+ * Reads one icon from each line: its name, then its drawing. The logo is drawn elsewhere, so its line has no drawing.
+ */
 const readGlyphs = (lines: string) =>
   [...lines.matchAll(/^([\w-]+) ?(.*)$/gm)].map(
     ([, name = '', shape]) => [`tabler-${name}`, shape ? createTablerIcon(name, shape) : IconBrandKestova] as const,
@@ -38,5 +40,5 @@ const readGlyphs = (lines: string) =>
 const [first = '', last = ''] = drawings.replaceAll(/^#.*\n/gm, '').split('\n\n')
 
 export const tablerIcons = readGlyphs(first)
-/** Listed behind the pixel icons. */
+/** These come after the pixel icons in the list. */
 export const lastTablerIcons = readGlyphs(last)

@@ -4,10 +4,10 @@ import { useBackDismiss } from '../../core/navigation/back-dismiss.ts'
 import type { Edges } from '../overlay/viewport-rect.ts'
 import { placeAnchoredMenu, type MenuPosition, type MenuSize } from './place-anchored-menu.ts'
 
-/** One menu is open at a time in the whole client. */
+/** The menu that is open. There is only one at a time. */
 const openMenu = shallowRef<symbol>()
 
-/** The list that is open while the player types. It may belong to a field in a menu, which stays open below it. */
+/** The list that is open while the player types. Its field may be inside a menu, which then stays open. */
 const typingList = shallowRef<symbol>()
 
 export const isAnchoredMenuOpen = () => openMenu.value !== undefined || typingList.value !== undefined
@@ -29,7 +29,7 @@ const measure = ({ scrollHeight, offsetHeight, clientHeight, offsetWidth }: HTML
   height: scrollHeight + offsetHeight - clientHeight + 1,
 })
 
-/** A small menu beside a button or at the pointer. `size` is an estimate until the menu has been drawn. */
+/** A small menu beside a button or at the pointer. `size` is an estimate that is used until the menu has been drawn. */
 export function useAnchoredMenu(size: MenuSize | (() => MenuSize)) {
   const me = Symbol('menu')
   const open = computed(() => openMenu.value === me)
@@ -51,7 +51,7 @@ export function useAnchoredMenu(size: MenuSize | (() => MenuSize)) {
     anchorWidth.value = anchor.right - anchor.left
     openMenu.value = me
   }
-  // When it has been drawn, and when its items change.
+  // Runs when the menu has been drawn, and when its items change.
   useResizeObserver(element, () => {
     if (!open.value || !anchored || !element.value?.offsetWidth) return
     position.value = placeAnchoredMenu(anchored.anchor, { ...anchored.size, ...measure(element.value) })
@@ -79,7 +79,7 @@ export function useAnchoredMenu(size: MenuSize | (() => MenuSize)) {
   function listen() {
     document.addEventListener('click', close)
     window.addEventListener('resize', close)
-    // Scroll events come a frame late. One from before the menu opened must not close it.
+    // Scroll events arrive a frame late. One from before the menu was opened must not close it.
     listening = requestAnimationFrame(() => window.addEventListener('scroll', onScroll, true))
   }
   function unlisten() {

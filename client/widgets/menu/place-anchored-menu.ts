@@ -6,9 +6,9 @@ const GAP_PX = 4
 export interface MenuSize {
   readonly width: number
   readonly height: number
-  /** Which edge of its anchor the menu lines up with. */
+  /** The edge of the trigger that the menu is aligned with. */
   readonly align?: 'start' | 'end'
-  /** Stands beside its anchor, so many pixels away, and grows upwards. */
+  /** Puts the menu beside the trigger, at this distance, from where it grows upwards. */
   readonly besidePx?: number
 }
 
@@ -18,7 +18,10 @@ export interface MenuPosition {
   readonly maxHeight: number
 }
 
-/** Below its anchor when it fits there or finds more room there, else above; always inside what shows of the page. */
+/**
+ * Puts the menu below the trigger if it fits there or there is more room than above, otherwise above. It always stays
+ * inside the visible part of the page.
+ */
 export function placeAnchoredMenu(anchor: Edges, { width, height, align = 'end', besidePx }: MenuSize): MenuPosition {
   const at = toPageRect(anchor)
   const bounds = visibleViewportRect()

@@ -2,7 +2,7 @@ const PAUSE_MS = 600
 
 const labelOf = (item: HTMLElement) => (item.textContent ?? '').trim().toLocaleLowerCase()
 
-/** Finds an item by the first letters of its label, typed without a pause. */
+/** Finds an item by the first letters of its label, if they are typed quickly. */
 export function createTypeAhead() {
   let typed = ''
   let lastAt = 0
@@ -13,7 +13,7 @@ export function createTypeAhead() {
     if (!isLetter || (event.key === ' ' && !isWithinWord)) return undefined
 
     const letter = event.key.toLocaleLowerCase()
-    // The same letter again goes on to the next item that begins with it.
+    // Typing the same letter again moves on to the next item that begins with it.
     typed = isWithinWord && typed !== letter ? typed + letter : letter
     lastAt = event.timeStamp
     const at = items.findIndex((item) => item === event.target)

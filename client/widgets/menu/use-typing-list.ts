@@ -5,7 +5,7 @@ import { claimTypingList } from './anchored-menu.ts'
 import { placeAnchoredMenu, type MenuPosition, type MenuSize } from './place-anchored-menu.ts'
 
 /**
- * Places a list that opens while the player types, and keeps it beside its anchor. Like with a menu, Escape and a press
+ * Positions a list that opens while the player types, and keeps it beside its field. As with a menu, Escape and a click
  * beside it only close the list, not the dialog below.
  */
 export function useTypingList({

@@ -18,7 +18,7 @@ import { GLTFLoader } from 'three/examples/jsm/loaders/GLTFLoader.js'
 
 const MAX_PIXEL_RATIO = 2
 const EXPOSURE = 1.2
-/** The model's largest side, whatever it was made in. */
+/** Every model is scaled until its largest side has this length. */
 const MODEL_SIZE = 2.2
 const TURN_PER_FRAME = 0.01
 const TURN_PER_PIXEL = 0.01
@@ -31,7 +31,7 @@ const LIGHTS = [
   { color: 0xffffff, intensity: 0.6, from: [0, -2, -4] },
 ] as const
 
-/** How the model stands and moves; read anew with every frame. */
+/** How the model is turned and moves. Read again for every frame. */
 export interface ModelMotion {
   readonly rotateSpeed: number
   readonly float: boolean
@@ -48,7 +48,7 @@ export interface ModelLook {
 
 export type ModelStage = ReturnType<typeof createModelStage>
 
-/** A small studio for one model. */
+/** A small 3D scene with light and camera for one model. */
 export function createModelStage(canvas: HTMLCanvasElement, look: ModelLook, motion: () => ModelMotion) {
   const renderer = new WebGLRenderer({ canvas, alpha: true, antialias: true })
   renderer.setPixelRatio(Math.min(window.devicePixelRatio, MAX_PIXEL_RATIO))
@@ -111,7 +111,7 @@ export function createModelStage(canvas: HTMLCanvasElement, look: ModelLook, mot
   }
 }
 
-/** Puts its middle into the middle, where it also turns, at one size for all. */
+/** Centres the model, so that it turns around its middle, and scales it to the common size. */
 function place(loaded: Object3D, { color, rotationX, rotationY }: ModelLook): Object3D {
   const box = new Box3().setFromObject(loaded)
   loaded.position.sub(box.getCenter(new Vector3()))
@@ -133,7 +133,7 @@ function materialsOf(root: Object3D): Material[] {
   return materials
 }
 
-/** What lies on the graphics card is not collected by itself. */
+/** Frees the memory on the graphics card, which isn't released automatically. */
 function disposeOf(root: Object3D) {
   for (const material of materialsOf(root)) material.dispose()
   root.traverse((part) => part instanceof Mesh && part.geometry.dispose())

@@ -12,10 +12,10 @@ export function useOptionKeys({
   choose,
   isRound = true,
 }: {
-  /** How many options there are to see; none while the list is closed. */
+  /** The number of visible options; 0 while the list is closed. */
   count: () => number
   choose: (index: number) => void
-  /** After the last option comes the first. */
+  /** The first option follows the last. */
   isRound?: boolean
 }) {
   const id = useId()
@@ -47,7 +47,7 @@ export function useOptionKeys({
     void highlight(isRound ? (next + count()) % count() : Math.min(Math.max(next, 0), last))
   }
 
-  /** False if the key was for neither the list nor an input method. */
+  /** Returns false if the key was neither for the list nor for an input method, such as one for Japanese. */
   function onKey(event: KeyboardEvent) {
     if (isInputMethodKey(event)) {
       event.stopPropagation()

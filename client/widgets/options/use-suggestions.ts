@@ -2,7 +2,7 @@ import { computed, ref, type Ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useTypedSearch } from './use-typed-search.ts'
 
-/** What a text field suggests while it is at work: options, or a note that says why there are none. */
+/** The suggestions for a text field: options, or a text that says why there are none. */
 export function useSuggestions<Option>(
   text: Ref<string>,
   {
@@ -11,7 +11,7 @@ export function useSuggestions<Option>(
     minLength,
   }: {
     find: (query: string) => Promise<readonly Option[]>
-    /** Offered until enough is typed. */
+    /** Suggestions until enough is typed. */
     beforehand: () => readonly Option[]
     minLength: () => number
   },
@@ -25,11 +25,11 @@ export function useSuggestions<Option>(
   watch(
     [query, isActive],
     () => {
-      if (!isEnough.value) clear() // what is typed again later may have changed
+      if (!isEnough.value) clear() // results may have changed when the same text is typed again later
       else if (isActive.value) search(query.value)
       else stop()
     },
-    { flush: 'sync' }, // else there would seem to be no matches for a moment
+    { flush: 'sync' }, // otherwise, "no matches" would flash up
   )
 
   const options = computed(() => {

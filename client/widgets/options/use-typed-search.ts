@@ -3,7 +3,7 @@ import { ref, shallowRef } from 'vue'
 
 const PAUSE_MS = 300
 
-/** Searches for what is typed, once the typing pauses. Only the answer to the newest text counts. */
+/** Searches for the typed text after a pause. Only the answer to the latest text is used. */
 export function useTypedSearch<Found>(find: (text: string) => Promise<readonly Found[]>, pauseMs = PAUSE_MS) {
   const answer = shallowRef<{ readonly text: string; readonly found: readonly Found[] }>()
   const state = ref<'idle' | 'loading' | 'error'>('idle')
@@ -19,7 +19,7 @@ export function useTypedSearch<Found>(find: (text: string) => Promise<readonly F
   }
   const pause = useTimeoutFn(searchNow, pauseMs, { immediate: false })
 
-  /** What is under way no longer counts; the last answer stays. */
+  /** Ignores the search that is running, and keeps the last answer. */
   function stop() {
     pause.stop()
     latest += 1

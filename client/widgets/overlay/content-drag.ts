@@ -4,8 +4,8 @@ import type { useSheetDrag } from './use-sheet-drag.ts'
 const DRAG_SLOP_PX = 8
 
 /**
- * Lets a finger on the sheet's content drag the sheet, once the content itself can't follow the finger any more.
- * Returns the removal.
+ * Lets the player drag the bottom sheet by its content, once the content can't scroll any further. Returns a function
+ * that removes this.
  */
 export function dragByContent(
   content: HTMLElement,
@@ -41,7 +41,7 @@ export function dragByContent(
     if (startY === undefined || !touch) return
     const sample = { y: touch.clientY, time: event.timeStamp }
     if (!dragging) {
-      if (sample.y - startY < -DRAG_SLOP_PX) startY = undefined // the finger scrolls
+      if (sample.y - startY < -DRAG_SLOP_PX) startY = undefined // the finger scrolls the content
       if (startY === undefined || sample.y - startY <= DRAG_SLOP_PX) return
       dragging = true
       onBegin()

@@ -1,16 +1,19 @@
 import { nextTick } from 'vue'
 
-/** Elements that must not get the focus back. A tab that isn't selected would open by that. */
+/**
+ * Elements that must not get the focus back: disabled ones, and tabs that aren't selected, as focusing them would
+ * select them.
+ */
 const OFF = ':disabled, [aria-disabled="true"], [role="tab"][aria-selected="false"]'
 
-/** What had the focus before each overlay opened. */
+/** For each overlay, the element that had the focus before it opened. */
 const openers = new WeakMap<Element, Element>()
 
 /**
  * Call it while an overlay opens. Returns a function that gives the focus back after the overlay has closed. If the
- * element that had it is gone, the focus goes to the closest substitute: for an element in an overlay that has closed,
- * what opened that one; for a deleted row, the next row, else its section, else what came before it on the page. If the
- * element is disabled, a neighbour gets the focus.
+ * element that had it is gone, the focus goes to the closest substitute: for an element in a closed overlay, the one
+ * that opened that overlay; for a deleted row, the next row, otherwise its section, otherwise what came before it on
+ * the page. If the element is disabled, a neighbour gets the focus.
  */
 export function rememberFocus() {
   const opener = document.activeElement
@@ -25,13 +28,13 @@ export function rememberFocus() {
       controls.findIndex((each) => each === opener),
     ),
   )
-  const dialog = opener?.closest('[role="dialog"]') // takes the focus itself when what had it goes
+  const dialog = opener?.closest('[role="dialog"]') // gets the focus by itself when the focused element is removed
 
   return (overlay: Element | null | undefined) => {
     if (overlay && opener) openers.set(overlay, opener)
     const { activeElement, body } = document
     const isLost = activeElement === body || activeElement === dialog || activeElement?.matches(OFF)
-    if (!isLost && !overlay?.contains(activeElement)) return // it has gone elsewhere
+    if (!isLost && !overlay?.contains(activeElement)) return // the player has moved on
 
     let target: Element | null | undefined = opener
     while (target && !target.isConnected) {
@@ -62,7 +65,7 @@ export async function keepFocus<Result>(change: () => Promise<Result>): Promise<
   }
 }
 
-/** The control that does the same in another row, else the first one there. */
+/** The control with the same text in another row, otherwise the first one there. */
 function likeIn(row: Element | null | undefined, control: Element | null) {
   const all = Array.from(row?.querySelectorAll(`a, button:not(${OFF})`) ?? [])
   return all.find(({ textContent }) => textContent === control?.textContent) ?? all[0]
@@ -81,10 +84,10 @@ function enabledNear(place: Element | null, control?: Element): Element | null {
   return before ?? all[0] ?? enabledNear(place.parentElement, control)
 }
 
-/** Gives the focus to the field that asks for it; false if none does. */
+/** Focuses the field with `autofocus`. Returns false if there is none. */
 export function focusWanted(overlay: Element | null | undefined) {
   const field = overlay?.querySelector<HTMLInputElement | HTMLTextAreaElement>('input[autofocus], textarea[autofocus]')
   field?.focus({ preventScroll: true })
-  if (field?.matches('input')) field.select() // in a longer text the caret stays where it is
+  if (field?.matches('input')) field.select() // in a text area, the caret stays where it is
   return !!field
 }

@@ -2,7 +2,7 @@ import { onScopeDispose, readonly, shallowRef } from 'vue'
 import { isBodyScrollLocked, scrollPageTopWhileLocked } from './scroll-lock.ts'
 import { isFormField, nearestScrollable } from './touch-scroll.ts'
 
-/** The screen while the on-screen keyboard covers its lower part, in pixels. */
+/** The visible part of the screen while the on-screen keyboard is open, in pixels. */
 export interface KeyboardFrame {
   readonly top: number
   readonly height: number
@@ -13,7 +13,7 @@ const SMALLEST_KEYBOARD_PX = 60
 
 export const isEditingText = () => isFormField(document.activeElement)
 
-/** Follows the on-screen keyboard between `start` and `stop`. */
+/** Keeps track of the on-screen keyboard between `start` and `stop`. */
 export function useKeyboardFrame(onChange: (frame: KeyboardFrame | undefined) => void = () => {}) {
   const frame = shallowRef<KeyboardFrame>()
   let baseline = 0
@@ -56,7 +56,7 @@ export function useKeyboardFrame(onChange: (frame: KeyboardFrame | undefined) =>
   return { frame: readonly(frame), start, stop }
 }
 
-/** Scrolls just as far as the focused field needs to show its lower edge. */
+/** Scrolls only as far as necessary to show the lower edge of the focused field. */
 export function revealFocusedField(container: Element | null | undefined) {
   const field = document.activeElement
   const scroller = container && field && nearestScrollable(field.parentElement, container)

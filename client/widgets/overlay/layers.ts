@@ -1,11 +1,11 @@
 import { onScopeDispose, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
 
 const open: symbol[] = []
-const MOST_LAYERS = 10 // the next named layer lies ten above
+const MOST_LAYERS = 10 // the next named layer is ten higher
 
 /**
- * Modals and sheets share one layer; among them the one opened last lies on top, whatever their order in the page.
- * `layerStyle` belongs on the overlay's outermost elements.
+ * Dialogs and sheets share one layer, in which the one opened last is on top, whatever their order in the page. Bind
+ * `layerStyle` to the overlay's outermost elements.
  */
 export function useOverlayLayer(isOpen: MaybeRefOrGetter<boolean>) {
   const me = Symbol('overlay')
@@ -19,7 +19,7 @@ export function useOverlayLayer(isOpen: MaybeRefOrGetter<boolean>) {
     () => toValue(isOpen),
     (nowOpen) => {
       leave()
-      if (!nowOpen) return // keeps its place while it goes away
+      if (!nowOpen) return // stays in its layer while it closes
       open.push(me)
       layerStyle.value = { zIndex: `calc(var(--layer-dialog) + ${Math.min(open.length, MOST_LAYERS) - 1})` }
     },

@@ -1,7 +1,10 @@
 import { whenever } from '@vueuse/core'
 import { readonly, ref, type Ref } from 'vue'
 
-/** Turns true with the first opening, and stays so: a dialog is fetched then, and may leave with its animation. */
+/**
+ * Becomes true when a dialog is first opened, and stays true. Use it to load the dialog only then, and to keep it for
+ * its closing animation.
+ */
 export function useOnceOpened(isOpen: Readonly<Ref<boolean>>) {
   const wasOpened = ref(isOpen.value)
   whenever(isOpen, () => (wasOpened.value = true), { once: true, flush: 'sync' })

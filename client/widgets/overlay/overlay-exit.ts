@@ -3,8 +3,8 @@ import { onScopeDispose, type Ref } from 'vue'
 const GRACE_MS = 80
 
 /**
- * Plays the exit animation that `data-closing` gives an element. Ends in any case: an animation of a hidden window never
- * reports its end.
+ * Waits for the closing animation that `data-closing` starts. Also ends without it, because hidden windows never report
+ * the end of an animation.
  */
 async function playExit(element: HTMLElement | null | undefined) {
   if (!element) return
@@ -19,7 +19,7 @@ async function playExit(element: HTMLElement | null | undefined) {
   await Promise.race([Promise.allSettled(animations.map(({ finished }) => finished)), patience])
 }
 
-/** For everything that closes an overlay: plays its exit once, then removes it, unless its owner went first. */
+/** Closes an overlay: plays its closing animation once, then removes it, unless its owner has removed it before. */
 export function useOverlayExit(overlay: Readonly<Ref<HTMLElement | null | undefined>>, remove: () => void) {
   let isClosing = false
   let isGone = false

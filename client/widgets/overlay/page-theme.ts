@@ -11,20 +11,20 @@ import {
   type MaybeRefOrGetter,
 } from 'vue'
 
-/** Values for the tokens of `theme.css`, by what is drawn with them. */
+/** Values for the CSS variables of `theme.css`, for each part of the screen. */
 export interface PageTheme {
   readonly page: CSSProperties
-  /** Dialogs, menus and sheets that the page opens. */
+  /** For dialogs, menus and sheets that the page opens. */
   readonly overlay: CSSProperties
-  /** Rail, title bar and capsule. */
+  /** For the navigation, the title bar and the buttons around the page. */
   readonly frame: CSSProperties
-  /** What lies behind all of it. */
+  /** The background of the whole document. */
   readonly background: string
 }
 
 const PAGE_THEME: InjectionKey<() => PageTheme | undefined> = Symbol('page theme')
 
-/** The theme of the page that shows now, for the frame around it. */
+/** The theme of the current page, used by the frame around it. */
 const shown = shallowRef<PageTheme>()
 export const useFrameTheme = () => computed(() => shown.value?.frame)
 
@@ -35,9 +35,8 @@ function setBackground(background = '') {
 }
 
 /**
- * Sets the theme of a page, such as a player's profile, for as long as that is shown. Dialogs and menus are drawn at
- * the end of the document, where the page's own styles don't apply, so they and the client's frame read the theme from
- * here.
+ * Sets the theme of a page, such as a player's profile, while it is shown. Dialogs and menus are drawn at the end of
+ * the document, where the page's own styles don't apply, so they and the client's frame read the theme from here.
  */
 export function providePageTheme(theme: MaybeRefOrGetter<PageTheme | undefined>) {
   provide(PAGE_THEME, () => toValue(theme))
@@ -51,7 +50,7 @@ export function providePageTheme(theme: MaybeRefOrGetter<PageTheme | undefined>)
   })
 }
 
-/** For a part of a themed page that keeps our own colours, down to its menus and dialogs. */
+/** For a part of a themed page that keeps our own colours, including its menus and dialogs. */
 export const endPageTheme = () => provide(PAGE_THEME, () => undefined)
 
 export function useOverlayTheme(ignored: MaybeRefOrGetter<boolean> = false) {

@@ -5,13 +5,13 @@ const HELD_PROPERTIES = ['position', 'top', 'left', 'right', 'width', 'overflow'
 let locks = 0
 let before: { styles: Record<string, string>; scrollY: number } | undefined
 
-/** Keeps the page behind an overlay where it is. Counted: the last one to unlock sets it free. */
+/** Keeps the page behind an overlay from scrolling, until each call of this has been undone. */
 export function lockBodyScroll() {
   locks += 1
   if (locks > 1) return
   const { style } = document.body
   const page = document.documentElement
-  // The scroll bar goes; without its room, the page and all that is fixed would move aside.
+  // Hiding the scroll bar would make the page wider and move its content, so its room is kept.
   if (window.innerWidth > page.clientWidth) page.style.scrollbarGutter = 'stable'
   const scrollY = window.scrollY
   before = { styles: Object.fromEntries(HELD_PROPERTIES.map((name) => [name, style.getPropertyValue(name)])), scrollY }
@@ -33,7 +33,7 @@ export function unlockBodyScroll() {
 
 export const isBodyScrollLocked = () => locks > 0
 
-/** Focusing a field makes phones scroll even a page that is held. */
+/** Phones scroll to a focused field even while the page is locked. This scrolls back. */
 export function scrollPageTopWhileLocked() {
   if (locks > 0) window.scrollTo({ top: 0, behavior: 'instant' })
 }

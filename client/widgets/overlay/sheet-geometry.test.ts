@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { resolveDrawerRelease } from './sheet-geometry.ts'
 
-// A sheet of 760 px on a screen of 800: "half" rests 280 px below fully open.
+// A sheet of 760 px on a screen of 800 px. When half open, it is 280 px lower than when fully open.
 const release = {
   offset: 280,
   velocity: 0,

@@ -1,4 +1,4 @@
-/** The heights at which a sheet rests, topmost first. */
+/** The positions at which a sheet can rest, from top to bottom. */
 const DETENTS = ['full', 'half'] as const
 export type Detent = (typeof DETENTS)[number]
 
@@ -7,22 +7,22 @@ export interface SheetGeometry {
   readonly viewportHeight: number
 }
 
-/** Of the screen's height, how much a half open sheet takes at most. */
+/** The largest share of the screen's height that a half-open sheet covers. */
 export const HALF_SHARE = 0.6
 const FLING_PX_PER_MS = 0.5
 const DISMISS_SHARE = 0.3
 const STRETCH = 0.25
 
-/** How far below fully open the sheet rests. */
+/** How much lower the sheet is in this position than when fully open. */
 export const detentOffset = (detent: Detent, { sheetHeight, viewportHeight }: SheetGeometry) =>
   detent === 'full' ? 0 : Math.max(0, sheetHeight - HALF_SHARE * viewportHeight)
 
-/** Pulled above its top, a sheet gives way by a quarter of the finger's travel. */
+/** A sheet that is pulled above its highest position only follows a quarter of the way. */
 export const stretchOffset = (offset: number) => (offset < 0 ? offset * STRETCH : offset)
 
 /**
- * The shape of a sheet while it is dragged. Down to its lowest resting place it gets smaller, so that its end stays
- * visible. Below that, it moves out of the screen.
+ * The position and height of a sheet while it is dragged. Down to its lowest resting position its height shrinks, so
+ * that its end stays visible. Below that, it moves out of the screen.
  */
 export function shapeAt(offset: number, detents: readonly Detent[], geometry: SheetGeometry) {
   const lowest = detents.includes('half') ? detentOffset('half', geometry) : 0
@@ -40,7 +40,7 @@ export interface SheetRelease {
   readonly dismissable: boolean
 }
 
-/** Where a sheet goes when the finger lets go of it. */
+/** The position to which a sheet moves when it is released, or that it closes. */
 export function resolveDrawerRelease(release: SheetRelease): Detent | 'dismiss' {
   const { offset, velocity, startDetent, geometry } = release
   const usable = DETENTS.filter((detent) => release.detents.includes(detent))

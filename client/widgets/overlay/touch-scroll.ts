@@ -5,7 +5,7 @@ const FORM_FIELD = 'input, textarea, select, [contenteditable]:not([contentedita
 
 const elementOf = (target: EventTarget | null) => (target instanceof Element ? target : null)
 
-/** Sliders and things that are dragged themselves keep their touches. */
+/** Sliders and elements that can be dragged need the touch themselves. */
 export const isDragIgnored = (target: EventTarget | null) => !!elementOf(target)?.closest(DRAG_IGNORED)
 
 export const isFormField = (target: EventTarget | null) => !!elementOf(target)?.closest(FORM_FIELD)
@@ -21,11 +21,14 @@ function* scrollablesFrom(element: Element | null, container: Element) {
   }
 }
 
-/** From the element upwards, inside the container. */
+/** The closest scrollable element, from this one upwards, but inside the container. */
 export const nearestScrollable = (element: Element | null, container: Element): Element | undefined =>
   scrollablesFrom(element, container).next().value ?? undefined
 
-/** Whether anything under the finger can still follow it. "down": the finger moves down, towards the start. */
+/**
+ * Whether something under the finger can still scroll. "down": the finger moves down, so that content scrolls towards
+ * its start.
+ */
 export function canScrollFurther(target: EventTarget | null, direction: 'up' | 'down', container: Element) {
   for (const { scrollTop, clientHeight, scrollHeight } of scrollablesFrom(elementOf(target), container)) {
     if (direction === 'down' ? scrollTop > 0 : scrollTop + clientHeight < scrollHeight - 1) return true
@@ -33,7 +36,10 @@ export function canScrollFurther(target: EventTarget | null, direction: 'up' | '
   return false
 }
 
-/** Stops touches on an overlay from scrolling the page behind it, while `isActive` says so. Returns the removal. */
+/**
+ * Stops touches on an overlay from scrolling the page behind it, while `isActive` returns true. Returns a function that
+ * removes this.
+ */
 export function useTouchScrollGuard(layer: HTMLElement, isActive: () => boolean) {
   let start: { x: number; y: number } | undefined
 

@@ -2,7 +2,7 @@ import { computed, onMounted, onScopeDispose, toValue, watch, type CSSProperties
 import { revealFocusedField, useKeyboardFrame } from './keyboard-frame.ts'
 import { useTouchScrollGuard } from './touch-scroll.ts'
 
-/** Keeps a full-screen overlay within what the on-screen keyboard leaves free. */
+/** Keeps a full-screen overlay within the part of the screen above the on-screen keyboard. */
 export function useOverlayOffsets(layer: MaybeRefOrGetter<HTMLElement | null | undefined>) {
   const { frame, start } = useKeyboardFrame()
   let removeGuard: (() => void) | undefined

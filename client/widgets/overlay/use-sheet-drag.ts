@@ -8,7 +8,7 @@ interface Sample {
   readonly time: number
 }
 
-/** One drag of a sheet, by its handle or its content. `offset` is none while nobody drags. */
+/** A drag of a bottom sheet, by its handle or its content. `offset` is undefined while it isn't dragged. */
 export function useSheetDrag({
   restingOffset,
   detents,
@@ -35,7 +35,7 @@ export function useSheetDrag({
     while (samples.length > 2 && sample.time - (samples[0]?.time ?? 0) > VELOCITY_WINDOW_MS) samples.shift()
     const { startY, base } = drag.value
     const raw = base + sample.y - startY
-    // Above its highest rest the sheet only stretches.
+    // Above its highest resting position, the sheet only follows a part of the way.
     offset.value = detents().includes('full') ? stretchOffset(raw) : base + stretchOffset(raw - base)
   }
 

@@ -8,16 +8,16 @@ interface SheetHeightOptions {
   sheet: () => HTMLElement | undefined
   detents: () => readonly Detent[]
   initialDetent: () => Detent
-  /** As a CSS length; empty where only the screen is the limit. */
+  /** A CSS length, or empty if only the screen limits the height. */
   maxHeight: () => string
-  /** The on-screen keyboard opens the sheet fully, if it can be. */
+  /** The sheet opens fully when the on-screen keyboard appears, if it has that position. */
   expandsForKeyboard: () => boolean
   dismissable: () => boolean
   dismiss: () => void
   onDetentChange: (detent: Detent) => void
 }
 
-/** How high a sheet stands: at rest, under the finger that drags it, and above the on-screen keyboard. */
+/** The height of a bottom sheet: at rest, while it is dragged, and above the on-screen keyboard. */
 export function useSheetHeight(options: SheetHeightOptions) {
   const { sheet, detents } = options
   const detent = ref<Detent>(options.initialDetent())
@@ -32,7 +32,11 @@ export function useSheetHeight(options: SheetHeightOptions) {
     covered,
     async (height) => {
       if (height === 0) return
-      await Promise.allSettled(sheet()?.getAnimations().map(({ finished }) => finished) ?? [])
+      await Promise.allSettled(
+        sheet()
+          ?.getAnimations()
+          .map(({ finished }) => finished) ?? [],
+      )
       revealFocusedField(sheet())
     },
     { flush: 'post' },
@@ -40,14 +44,14 @@ export function useSheetHeight(options: SheetHeightOptions) {
   const expandsForKeyboard = () => options.expandsForKeyboard() && detents().includes('full')
   const usableDetents = (): readonly Detent[] => (isKeyboardUp() && expandsForKeyboard() ? ['full'] : detents())
 
-  /** The most height that the sheet takes at a detent, as a CSS length. */
+  /** The largest height of the sheet in this position, as a CSS length. */
   function heightAt(at: Detent) {
     const maxHeight = options.maxHeight()
     const highest = maxHeight ? `min(${maxHeight} + ${covered()}px, 100% - 2.5rem)` : 'calc(100% - 2.5rem)'
     return at === 'full' ? highest : `min(${HALF_SHARE * 100}% + ${covered()}px, ${highest})`
   }
 
-  /** Finds out how high the sheet is when fully open, wherever it rests now. */
+  /** Measures how high the sheet is when fully open, whatever its position. */
   function measure() {
     const element = sheet()
     if (!element) return
@@ -55,7 +59,7 @@ export function useSheetHeight(options: SheetHeightOptions) {
     Object.assign(element.style, { transition: 'none', maxHeight: heightAt('full') })
     const sheetHeight = element.offsetHeight - covered()
     element.style.maxHeight = current
-    element.getBoundingClientRect() // drawn as before, so that the way back isn't animated
+    element.getBoundingClientRect() // draws the sheet at its old height, so that returning to it isn't animated
     element.style.transition = transition
     const viewportHeight = (window.visualViewport?.height ?? window.innerHeight) + covered()
     geometry.value = { sheetHeight, viewportHeight }
@@ -112,16 +116,16 @@ export function useSheetHeight(options: SheetHeightOptions) {
     isDragging: drag.isDragging,
     isKeyboardUp,
     sheetStyle: computed(() => ({ ...shape.value, ...(isKeyboardUp() && { paddingBottom: `${covered()}px` }) })),
-    /** Of what holds the sheet: the part of the screen above the keyboard. */
+    /** Limits the sheet's container to the part of the screen above the keyboard. */
     frameStyle: computed(() => frame.value && { top: `${frame.value.top}px`, height: `${frame.value.height}px` }),
-    /** For the handle by which the sheet is dragged. */
+    /** For the handle that drags the sheet. */
     handleListeners: {
       pointerdown: onGrab,
       pointermove: onGrabMove,
       pointerup: onGrabEnd,
       pointercancel: onGrabEnd,
     },
-    /** Lets the sheet be dragged by its content, too. Returns the removal. */
+    /** Lets the sheet be dragged by its content, too. Returns a function that removes this. */
     dragBy: (content: HTMLElement) => dragByContent(content, { drag, isKeyboardUp, onBegin: measure }),
     start() {
       detent.value = options.initialDetent()

@@ -1,6 +1,6 @@
 export type Edges = Readonly<Record<'top' | 'bottom' | 'left' | 'right', number>>
 
-/** The part of the page that shows, also while the player has zoomed in. */
+/** The visible part of the page, which is smaller while the player has zoomed in. */
 export function visibleViewportRect(): Edges {
   const viewport = window.visualViewport
   if (!viewport) return { top: 0, left: 0, bottom: window.innerHeight, right: window.innerWidth }
@@ -8,7 +8,10 @@ export function visibleViewportRect(): Edges {
   return { top, left, bottom: top + height, right: left + width }
 }
 
-/** Some web views measure elements from the zoomed part's corner; layout is counted from the page's. */
+/**
+ * Some web views measure elements from the corner of the zoomed part. This adds its distance from the corner of the
+ * page.
+ */
 export function toPageRect(rect: Edges): Edges {
   const viewport = window.visualViewport
   if (!viewport) return rect

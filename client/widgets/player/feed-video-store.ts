@@ -5,16 +5,21 @@ import { hasOverlay } from '../../core/navigation/back-dismiss.ts'
 const FIRST_VOLUME = 0.5
 const SLOWEST = 0.5
 const FASTEST = 2
-/** Two clips that are almost equally visible don't take play from each other with every pixel of scrolling. */
+/**
+ * Another clip only takes over if it is visible by this much more. Otherwise, two clips that are almost equally visible
+ * would alternate with every pixel of scrolling.
+ */
 const TAKEOVER_MARGIN = 0.15
 
-/** What all clip players share: the player's choice of sound and speed, and which clip of a list plays by itself. */
+/**
+ * What all clip players share: sound and speed as the player has set them, and which clip of a list plays by itself.
+ */
 export const useFeedVideoStore = defineStore('feed-video', () => {
   const mutedPreference = ref(true)
   const volumePreference = ref(FIRST_VOLUME)
   const playbackRatePreference = ref(1)
   const activeId = ref<string | null>(null)
-  /** How much of each clip shows, first seen first. */
+  /** The visible share of each clip, in the order in which they became visible. */
   const candidates = new Map<string, number>()
 
   function recomputeActive() {
@@ -38,14 +43,14 @@ export const useFeedVideoStore = defineStore('feed-video', () => {
     activeId,
     isMuted: computed(() => mutedPreference.value),
     effectiveVolume: computed(() => (mutedPreference.value ? 0 : volumePreference.value)),
-    /** Never while something lies over the page. */
+    /** No clip plays by itself while a dialog or viewer covers the page. */
     isActive: (id: string) => activeId.value === id && !hasOverlay.value,
 
     setMuted(muted: boolean) {
       mutedPreference.value = muted
       if (!muted && volumePreference.value === 0) volumePreference.value = FIRST_VOLUME
     },
-    /** Silence mutes, and keeps the last volume for later. */
+    /** A volume of 0 mutes, and keeps the last volume for later. */
     setVolume(volume: number) {
       if (volume > 0) volumePreference.value = Math.min(1, volume)
       mutedPreference.value = volume <= 0

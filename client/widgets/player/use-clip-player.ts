@@ -4,19 +4,19 @@ import { dropResumeRule, isPlayRefusedError, setResumeRule } from '../../core/de
 import { useFeedVideoStore } from './feed-video-store.ts'
 import { createWatchTime, type WatchTimeOptions } from './watch-time.ts'
 
-/** How the player left a clip. */
+/** The state in which the player left a clip. */
 export interface ClipMemory {
-  /** Where it stands, in seconds. */
+  /** The position in seconds. */
   sec: number
   isPausedByHand: boolean
 }
 
 export interface ClipPlayerOptions extends Partial<WatchTimeOptions> {
-  /** Whether this clip is the one that plays by itself. Without it, the player plays when it is told to. */
+  /** Whether this clip should play by itself now. Without it, the clip only plays when it is told to. */
   active?: () => boolean
-  /** Whether the player lets clips start by themselves. */
+  /** Whether the settings allow clips to play by themselves. */
   autoplay?: () => boolean
-  /** The clip has no sound to play. */
+  /** The clip has no sound. */
   silent?: () => boolean
   /** Where the clip continues from. Its last position is stored there, too. */
   memory?: ClipMemory
@@ -28,14 +28,14 @@ const percentOf = (part: number, whole: number) => (whole > 0 ? Math.min(100, Ma
 
 const lengthOf = ({ duration }: HTMLVideoElement) => (Number.isFinite(duration) ? duration : 0)
 
-/** Gives the film's memory and connection back. */
+/** Frees the memory and the connection that the video uses. */
 function unload(element: HTMLVideoElement) {
   element.pause()
   element.removeAttribute('src')
   element.load()
 }
 
-/** Plays the clip of one video element, with the sound and speed that all players share. */
+/** Controls the clip in a video element, with the sound and speed that all clips share. */
 export function useClipPlayer(
   video: Readonly<Ref<HTMLVideoElement | null | undefined>>,
   { active, autoplay = () => true, silent = () => false, memory, watch, reportWatch }: ClipPlayerOptions = {},
@@ -57,7 +57,7 @@ export function useClipPlayer(
   }
 
   async function start(element: HTMLVideoElement) {
-    if (element.error) element.load() // what failed once may come now
+    if (element.error) element.load() // tries again after an error
     try {
       await element.play()
     } catch (error) {
@@ -72,7 +72,7 @@ export function useClipPlayer(
     if (video.value) await start(video.value)
   }
 
-  /** For a clip that has just been opened. */
+  /** Starts a clip that has just been opened, unless the system asks for reduced motion. */
   async function playOpened() {
     if (wantsStillness()) isPaused.value = true
     else await play()
@@ -121,7 +121,7 @@ export function useClipPlayer(
   function bind(element: HTMLVideoElement | null | undefined) {
     letGo?.()
     letGo = undefined
-    if (element && memory) element.currentTime = memory.sec // set before the film has loaded, so that it starts there
+    if (element && memory) element.currentTime = memory.sec // set before the video has loaded, so that it starts there
     currentTime.value = element?.currentTime ?? 0
     duration.value = element ? lengthOf(element) : 0
     bufferedSec.value = 0
@@ -139,7 +139,7 @@ export function useClipPlayer(
     }
   }
 
-  // After the screen has been drawn: only then is there a video to work with.
+  // `post`, because the video element only exists after the screen has been drawn.
   observe(video, bind, { immediate: true, flush: 'post' })
   onScopeDispose(() => letGo?.())
   observe(() => [store.isMuted, store.effectiveVolume, store.playbackRatePreference], applyPreferences)

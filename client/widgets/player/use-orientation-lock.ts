@@ -13,7 +13,7 @@ async function turn(change: (orientation: TurningScreen) => unknown) {
   try {
     await change(window.screen.orientation)
   } catch {
-    // A web view that cannot be locked turns as the phone does.
+    // If the app's browser can't lock the rotation, the screen rotates with the phone.
   }
 }
 
@@ -21,7 +21,7 @@ export function lockPortrait() {
   if (isPhone() && holds === 0) void turn((orientation) => orientation.lock?.('portrait'))
 }
 
-/** The phone app stays upright, except while somebody holds this. */
+/** Allows the phone app to rotate. It is locked to portrait while nobody has called this. */
 export function holdRotation() {
   holds += 1
   void turn((orientation) => orientation.unlock?.())
@@ -33,19 +33,19 @@ export function releaseRotation() {
   else if (holds === 0) void turn((orientation) => orientation.unlock?.())
 }
 
-/** Lets the phone turn while this screen is open. */
+/** Allows the phone to rotate while this screen is open. */
 export function useFreeRotation() {
   holdRotation()
   onScopeDispose(releaseRotation)
 }
 
-/** Lets the phone turn while anything fills its screen; the answer ends that. */
+/** Allows the phone to rotate while anything is in full screen. Returns a function that ends this. */
 export function watchFullscreenRotation(): () => void {
   const leaving = new AbortController()
   const { signal } = leaving
   let isFull = false
   function follow() {
-    if (isFull === !!document.fullscreenElement) return // one element took over from another
+    if (isFull === !!document.fullscreenElement) return // another element has replaced the one in full screen
     isFull = !isFull
     if (isFull) holdRotation()
     else releaseRotation()

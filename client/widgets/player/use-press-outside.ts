@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, type Ref } from 'vue'
 
-/** On touch screens the click follows its release by a moment. */
+/** On touch screens, the click comes a moment after the release. */
 const CLICK_DELAY_MS = 50
 
 function swallow(event: Event) {
@@ -9,7 +9,7 @@ function swallow(event: Event) {
   event.stopImmediatePropagation()
 }
 
-/** A press beside what is open closes it, and does nothing else: the click that follows reaches nobody. */
+/** Calls back when the player clicks outside of the element. The click does nothing else. */
 export function usePressOutside(
   element: Readonly<Ref<HTMLElement | null>>,
   isOpen: Readonly<Ref<boolean>>,

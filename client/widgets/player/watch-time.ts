@@ -1,6 +1,6 @@
 import type { EngagedEntity } from '../../core/analytics/engagement.ts'
 
-/** More between two updates is a jump or a stall, not play. */
+/** A larger step between two updates is a jump or an interruption, so it doesn't count. */
 const LONGEST_STEP_SEC = 1.5
 const SHORTEST_REPORT_MS = 1000
 
@@ -14,7 +14,7 @@ export interface WatchTimeOptions {
   reportWatch: (entityId: string, entityType: EngagedEntity, milliseconds: number) => void
 }
 
-/** Adds up how much of a clip was really played, and reports it whenever play ends. */
+/** Adds up how much of a clip was really watched, and reports it whenever it stops playing. */
 export function createWatchTime({ watch, reportWatch }: WatchTimeOptions) {
   let entity: WatchedEntity | undefined
   let playedSec = 0

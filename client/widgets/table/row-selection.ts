@@ -1,6 +1,6 @@
 import { computed, type Ref } from 'vue'
 
-/** The words of a table whose rows can be selected. */
+/** The texts of a table whose rows can be selected. */
 export interface SelectionTexts {
   /** "Select every clip on this page" */
   readonly all: string
@@ -11,7 +11,7 @@ export interface SelectionTexts {
   readonly clear: string
 }
 
-/** Which of the shown rows are selected, by their ids. */
+/** Keeps track of which visible rows are selected, by their ids. */
 export function useRowSelection(shown: () => readonly string[], selected: Ref<string[]>) {
   const chosen = computed(() => new Set(selected.value))
 
@@ -21,7 +21,7 @@ export function useRowSelection(shown: () => readonly string[], selected: Ref<st
       const others = selected.value.filter((each) => each !== id)
       selected.value = isSelected ? [...others, id] : others
     },
-    /** For the box above all rows. */
+    /** The state of the checkbox above all rows. */
     ofAll(): boolean | 'some' {
       const count = shown().filter((id) => chosen.value.has(id)).length
       return count > 0 && (count === shown().length || 'some')

@@ -1,8 +1,8 @@
 const range = (from: number, to: number) => Array.from({ length: to - from }, (_, index) => from + index)
 
 /**
- * The pages that a pager offers, counted from 0: the first, the last and those around the current one. There are always
- * as many places, so that no button moves while one pages; a gap takes the place of the others.
+ * The pages that a pager offers, counted from 0: the first, the last and those around the current one, with gaps
+ * between. The number of places is always the same, so that no button moves while paging.
  */
 export function shownPages(current: number, count: number, places: number): (number | 'gap')[] {
   if (count <= places) return range(0, count)

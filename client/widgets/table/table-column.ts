@@ -1,4 +1,4 @@
-/** How a state's word is coloured. */
+/** The colour of a text that names a state. */
 export type TableTone = 'success' | 'warning' | 'danger' | 'info' | 'muted'
 
 export const TONE_COLORS: Readonly<Record<TableTone, string>> = {
@@ -10,23 +10,23 @@ export const TONE_COLORS: Readonly<Record<TableTone, string>> = {
 }
 
 export interface TableColumn<Row, Key extends string = string> {
-  /** Names the slot of its cells: `cell-…`. */
+  /** Also names the slot for its cells: `cell-…`. */
   readonly key: Key
   readonly label: string
-  /** What the cell says. A day or a time is given as the service writes it. */
+  /** The text of a cell. Days and times are in the service's format. */
   readonly value?: (row: Row) => string | number | null | undefined
-  /** Numbers and times stand at the right. */
+  /** Numbers and times are aligned to the right. */
   readonly kind?: 'text' | 'number' | 'day' | 'time'
-  /** For a column that tells a state. */
+  /** For a column that shows a state. */
   readonly tone?: (row: Row) => TableTone
 }
 
 export interface TableAction {
   readonly key: string
   readonly label: string
-  /** Stands for the label where there is room for only that. */
+  /** Replaces the label if there is little room. */
   readonly icon?: string
-  /** Cannot be undone. */
+  /** Can't be undone. */
   readonly danger?: boolean
   readonly disabled?: boolean
   readonly busy?: boolean
@@ -35,7 +35,7 @@ export interface TableAction {
 
 export const isAtRight = ({ kind = 'text' }: TableColumn<never>) => kind !== 'text'
 
-/** In pixels, below which a column is no pleasure to read. The first one names the row and needs more. */
+/** The least widths for readable columns, in pixels. The first column names the row and needs more. */
 const LEAST = { text: 96, number: 88, day: 80, time: 120 }
 const [FIRST, BOX, BUTTONS] = [80, 36, 100]
 

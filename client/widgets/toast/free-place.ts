@@ -1,18 +1,18 @@
 const PRESSABLE = 'a, button, input, select, textarea, label, summary, [tabindex], [contenteditable]'
-/** No control is smaller. */
+/** No control is smaller than this, so none lies between two steps. */
 const STEP_PX = 16
 /**
- * A control that is visible for at least this much beside the toasts can still be pressed. The second value is used if
- * there is no place with the first.
+ * A control can still be pressed if this much of it is visible beside the toasts. The second value is used if there is
+ * no place with the first.
  */
 const REACHES_PX = [64, 24]
-/** The toasts' round ends, which hardly hide anything. */
+/** The round ends of toasts, which hardly hide anything. */
 const END_PX = 8
 
 const steps = (from: number, to: number) =>
   Array.from({ length: Math.ceil((to - from) / STEP_PX) + 1 }, (_, index) => Math.min(from + index * STEP_PX, to))
 
-/** How far below `top` the toasts hide nothing that can be pressed; undefined if they would everywhere. */
+/** How far below `top` the toasts must be so that they cover no controls; undefined if there is no such place. */
 export function findFreeSpace(toasts: HTMLElement, top: number): number | undefined {
   const width = Math.max(...Array.from(toasts.children, (toast) => (toast as HTMLElement).offsetWidth))
   const left = (toasts.offsetWidth - width) / 2 + END_PX

@@ -1,9 +1,9 @@
 import { ref } from 'vue'
 
-/** Less is a tap. */
+/** A shorter movement is a tap. */
 const SWIPE_PX = 16
 
-/** Listeners for what a finger pushes away, and how far it has come. */
+/** Listeners for something that is closed by swiping, and its position while it is swiped. */
 export function useSwipeAway(onAway: () => void) {
   const translate = ref<string>()
   let start: PointerEvent | undefined

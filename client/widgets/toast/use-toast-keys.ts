@@ -12,13 +12,13 @@ const mayEnter = (event: KeyboardEvent) =>
  * text field.
  */
 export function useToastKeys(stack: Ref<HTMLElement | null>) {
-  /** The focus is in the stack, and came there by Tab. */
+  /** The focus is in a toast, and Tab has moved it there. */
   const isInside = ref(false)
   const visited = new WeakSet<Element>()
   let cameFrom: Element | null = null
   let target: HTMLElement | undefined
 
-  /** The newest first. */
+  /** The newest button that Tab hasn't reached yet. */
   const nextButton = () =>
     [...(stack.value?.querySelectorAll('button') ?? [])].toReversed().find((button) => !visited.has(button))
 
@@ -45,7 +45,7 @@ export function useToastKeys(stack: Ref<HTMLElement | null>) {
     if (cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus()
   }
 
-  useEventListener(stack, 'click', leave, { capture: true }) // before the button's own work, which may open something
+  useEventListener(stack, 'click', leave, { capture: true }) // before the button's own action, which may open something
   useEventListener(stack, 'focusout', ({ relatedTarget }) => {
     if (!(relatedTarget instanceof Node && stack.value?.contains(relatedTarget))) isInside.value = false
   })

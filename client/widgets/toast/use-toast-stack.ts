@@ -6,7 +6,7 @@ interface ShownToast {
   readonly message: ToastMessage
 }
 
-/** Two actions may do different things though they are called the same. */
+/** Two actions may do different things even if they have the same name. */
 const isSame = (one: ToastMessage, other: ToastMessage) =>
   !one.action &&
   !other.action &&
@@ -14,7 +14,7 @@ const isSame = (one: ToastMessage, other: ToastMessage) =>
   one.summary === other.summary &&
   one.detail === other.detail
 
-/** The toasts on show, oldest first. Each one's time runs while the stack isn't paused. */
+/** The visible toasts, oldest first. The time of each runs unless the stack is paused. */
 export function useToastStack() {
   const toasts = shallowReactive<ShownToast[]>([])
   const clocks = new Map<ToastMessage, { remaining: number; startedAt: number; timer: number | undefined }>()
@@ -28,7 +28,7 @@ export function useToastStack() {
     clock.timer = window.setTimeout(() => remove(message), clock.remaining)
   }
 
-  /** Adds a message. If the same one is still shown, it is replaced. */
+  /** Shows a message. If the same one is still visible, it is replaced. */
   function add(message: ToastMessage) {
     const said = toasts.find((toast) => isSame(toast.message, message))
     toasts.push({ id: nextId++, message })
@@ -43,7 +43,7 @@ export function useToastStack() {
     clocks.delete(message)
     const place = toasts.findIndex((toast) => toast.message === message)
     if (place >= 0) toasts.splice(place, 1)
-    if (toasts.length === 0) paused = false // the pointer can't leave what is gone
+    if (toasts.length === 0) paused = false // a toast that was removed can't report that the pointer has left it
   }
 
   function pause() {

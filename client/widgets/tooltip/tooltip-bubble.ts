@@ -2,10 +2,10 @@ import { visibleViewportRect } from '../overlay/viewport-rect.ts'
 
 export interface TooltipOptions {
   readonly text: string
-  /** A shortcut, shown in pixel type behind the words. */
+  /** A keyboard shortcut, shown in the pixel font after the text. */
   readonly keys?: string
   readonly side?: 'top' | 'bottom' | 'right'
-  /** Which edge of its element the bubble keeps to. */
+  /** The edge of the element that the tooltip is aligned with. */
   readonly align?: 'center' | 'end'
 }
 
@@ -13,7 +13,7 @@ const GAP_PX = 8
 const BUBBLE_LOOK =
   'pointer-events-none fixed layer-tooltip inline-flex max-w-64 items-center gap-2 rounded-inner bg-text px-2.5 py-1.5 text-xs font-semibold text-black'
 
-/** One bubble for the whole client: two tooltips never show at once. */
+/** All tooltips share one element, because only one is shown at a time. */
 let bubble: HTMLElement | undefined
 
 export function showBubble(

@@ -28,7 +28,7 @@ function attach(element: HTMLElement): Tooltip {
     if (!options || !element.isConnected) return
     showBubble(BUBBLE_ID, element, options)
     isShown = true
-    // An icon button already says the same as its name.
+    // An icon button may have the same text as its name, which screen readers read anyway.
     if (element.getAttribute('aria-label') !== options.text) element.setAttribute('aria-describedby', BUBBLE_ID)
     window.addEventListener('keydown', hideOnEscape, true)
     window.addEventListener('scroll', hide, { capture: true, once: true })
@@ -66,7 +66,7 @@ function attach(element: HTMLElement): Tooltip {
   return tooltip
 }
 
-/** `v-tooltip="text"`: shows on hover and on keyboard focus. Never the only place that says something. */
+/** `v-tooltip="text"`: shown on hover and keyboard focus. Don't put information there that is nowhere else. */
 export const vTooltip: ObjectDirective<HTMLElement, TooltipValue> = {
   mounted(element, { value }) {
     const tooltip = attach(element)

@@ -5,7 +5,7 @@ export interface Ring {
   height: number
 }
 
-/** Its least height: long texts need more. */
+/** The least height. Long texts need more. */
 export const COACH = { width: 320, height: 232 }
 const RING_MARGIN = 8
 const EDGE = 16
@@ -21,7 +21,10 @@ export function ringAround(target: DOMRect, root: DOMRect): Ring {
   }
 }
 
-/** Left of the ring where there is room, else above it, else below. Without a ring, in the middle. */
+/**
+ * Places the text to the left of the ring if there is room, otherwise above it, otherwise below. Without a ring, it is
+ * in the middle.
+ */
 export function placeCoach(root: { width: number; height: number }, ring: Ring | undefined, height = COACH.height) {
   if (!ring) return { left: (root.width - COACH.width) / 2, top: (root.height - height) / 2 }
   const clampTop = (top: number) => Math.max(EDGE, Math.min(top, root.height - height - EDGE))

@@ -4,11 +4,11 @@ import { writeStored } from '../../core/stored-values.ts'
 /** One step of a guided tour. Elements are found by their `data-tour` attribute. */
 export interface TourStep {
   target: string
-  /** Takes the target's place when that isn't there. */
+  /** Used if the target doesn't exist. */
   fallback?: string
   title: string
   body: string
-  /** Runs when the step comes up, to open what it points at. */
+  /** Runs when the step begins, to open what it explains. */
   enter?: () => void
 }
 
@@ -16,7 +16,7 @@ function isTourSeen(key: string): boolean {
   try {
     return localStorage.getItem(key) === '1'
   } catch {
-    return true // it would come up every time
+    return true // otherwise, the tour would start every time
   }
 }
 

@@ -12,7 +12,9 @@ const find = (root: HTMLElement, name: string | undefined) =>
 
 const targetOf = (root: HTMLElement, { target, fallback }: TourStep) => find(root, target) ?? find(root, fallback)
 
-/** What of the root shows through all the scrolling boxes between it and the target. */
+/**
+ * The part of the root in which the target is visible, after all scrolling elements between the two have cut it off.
+ */
 function visibleArea(target: HTMLElement, root: HTMLElement) {
   let { left, top, right, bottom } = root.getBoundingClientRect()
   for (let box = target.parentElement; box && box !== root; box = box.parentElement) {
@@ -34,12 +36,12 @@ function bringIntoView(target: HTMLElement, root: HTMLElement) {
   target.scrollIntoView({ block: 'center', inline: 'nearest', behavior: motionReduced() ? 'instant' : 'smooth' })
 }
 
-/** Keeps a ring on the step's target while the screen around it still moves. */
+/** Keeps a ring around the step's target, even while the page is still moving. */
 export function useTourRing(root: () => HTMLElement, step: () => TourStep | undefined) {
   const ring = ref<Ring>()
   const size = ref({ width: 0, height: 0 })
   const target = ref<HTMLElement | null>(null)
-  /** Frames of an earlier run stop by themselves. */
+  /** Increases whenever measuring starts again, which stops the earlier run. */
   let run = 0
 
   function measure(): string {

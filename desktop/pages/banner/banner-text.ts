@@ -1,6 +1,6 @@
 import { texts } from '../texts.ts'
 
-/** A key or a controller button, and what it does. */
+/** A key or controller button, and its action. */
 export interface ShownKey {
   name: string
   does: string
@@ -10,9 +10,9 @@ export interface BannerText {
   title: string
   detail?: string
   keys?: ShownKey[]
-  /** Something did not work. */
+  /** Something has failed. */
   isBad?: true
-  /** Something was saved, which may be heard. */
+  /** Something was saved, which plays a sound. */
   isSaved?: true
 }
 
@@ -30,7 +30,7 @@ function captureKeys(query: URLSearchParams): ShownKey[] {
   })
 }
 
-/** The controller's buttons, where the keys stand already. */
+/** The controller's buttons, for actions whose keys are shown already. */
 function padText(query: URLSearchParams): string {
   const pads = actions.flatMap(([parameter, does]) => {
     const pad = query.get(`${parameter}Pad`)
@@ -39,7 +39,7 @@ function padText(query: URLSearchParams): string {
   return pads.join(' · ')
 }
 
-/** What the banner says, from the query of its address. */
+/** The banner's texts, made from the query in its address. */
 export function bannerText(query: URLSearchParams): BannerText {
   const reason = query.get('reason') ?? ''
   switch (query.get('mode')) {

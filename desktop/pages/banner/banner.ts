@@ -6,7 +6,7 @@ import './banner.css'
 
 const STEPS = 8
 const STEP_MS = 40
-/** The window closes five seconds after its page has loaded; the banner has come apart by then. */
+/** The host closes the window five seconds after its page has loaded. The banner's closing animation ends before. */
 const LEAVE_AFTER_MS = 4_600
 
 const byId = (id: string) => {
@@ -24,7 +24,7 @@ function maskOf(share: number) {
 }
 const masks = Array.from({ length: STEPS + 1 }, (_, step) => maskOf(step / STEPS))
 
-/** Lets the banner build up from pixels, or come apart. */
+/** Lets the banner appear from single pixels, or dissolve into them. */
 function dissolve(steps: readonly number[]) {
   steps.forEach((step, index) =>
     setTimeout(() => {
@@ -48,7 +48,7 @@ byId('detail').textContent = detail
 byId('keys').replaceChildren(...keys.map(keyElement))
 banner.dataset['news'] = isBad ? 'bad' : 'good'
 
-/** The window itself builds up and comes apart, where none can be seen through. */
+/** Where windows can't be transparent, the host animates the shape of the window itself. */
 const isCut = query.get('cut') === '1'
 const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
 const comingIn = isCalm || isCut ? [STEPS] : masks.map((_, step) => step)

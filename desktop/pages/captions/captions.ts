@@ -4,7 +4,7 @@ import type { CaptionCanvas, CaptionLook, DrawnCaption } from '../../../shared/c
 import { CAPTION_FRAME_HEIGHT, captionEffectStrengths } from '../../../shared/captions/caption-effects.ts'
 import { pictureOf } from './picture-of.ts'
 
-// The host calls the functions below with many captions at a time, because every picture has to contain its fonts.
+// The host calls the functions below with many captions at a time, because every picture must contain its fonts.
 
 let canvas: CaptionCanvas
 
@@ -24,7 +24,7 @@ function add(parent: HTMLElement, style: object) {
   return element
 }
 
-/** Adds a frame of the clip with one caption on it, and tells the part of the canvas that this takes. */
+/** Adds a frame of the clip with one caption on it, and returns the part of the canvas that this needs. */
 function addFrame(frames: HTMLElement, { cue, spokenWord, motion }: CaptionLook) {
   const { style, width, height } = canvas
   const aspect = width / height
@@ -42,7 +42,7 @@ function addFrame(frames: HTMLElement, { cue, spokenWord, motion }: CaptionLook)
   writeCaption(text, cue, style, spokenWord)
 
   const { outlineWidth, shadowOffset, glowWidth } = captionEffectStrengths(style)
-  const reach = style.fontSizePx / 2 + outlineWidth + shadowOffset + 2 * glowWidth // letters may leave their line
+  const reach = style.fontSizePx / 2 + outlineWidth + shadowOffset + 2 * glowWidth // letters may overhang
   const [around, drawn] = [frame.getBoundingClientRect(), text.getBoundingClientRect()]
   const x = Math.max(0, Math.floor((drawn.left - around.left - reach) * scale))
   const y = Math.max(0, Math.floor((drawn.top - around.top - reach) * scale))
@@ -54,9 +54,9 @@ function addFrame(frames: HTMLElement, { cue, spokenWord, motion }: CaptionLook)
   }
 }
 
-/** Answers nothing for a caption that lies outside the picture. */
+/** Returns null for captions outside of the picture. */
 async function drawCaptions(looks: readonly CaptionLook[]): Promise<(DrawnCaption | null)[]> {
-  const frames = add(document.body, { width: 'max-content' }) // no window gives the page a width
+  const frames = add(document.body, { width: 'max-content' }) // the page has no window that would give it a width
   const places = looks.map((look) => addFrame(frames, look))
   const picture = await pictureOf(frames, canvas)
   frames.remove()
@@ -66,7 +66,7 @@ async function drawCaptions(looks: readonly CaptionLook[]): Promise<(DrawnCaptio
   const scale = canvas.height / CAPTION_FRAME_HEIGHT
   return places.map(({ x, y, width, height }, index) => {
     if (!pen || width <= 0 || height <= 0) return null
-    Object.assign(part, { width, height }) // which also wipes it
+    Object.assign(part, { width, height }) // this also clears the canvas
     pen.setTransform(scale, 0, 0, scale, -x, -y)
     pen.drawImage(picture, 0, -index * CAPTION_FRAME_HEIGHT)
     return { x, y, png: part.toDataURL().replace(/^.*,/, '') }

@@ -4,7 +4,9 @@ const SVG = 'http://www.w3.org/2000/svg'
 /** Characters that XML forbids: control characters and unpaired surrogates. */
 const UNWRITABLE = /[\p{Cs}\uFFFE\uFFFF]|[^\P{Cc}\t\n]/gu
 
-/** A picture of an element. It is drawn outside of the page, so its styles must be inline and its fonts are passed in. */
+/**
+ * Draws an element as a picture. This happens outside of the page, so styles must be inline and fonts are passed in.
+ */
 export async function pictureOf(element: HTMLElement, { fonts, language }: CaptionCanvas): Promise<HTMLImageElement> {
   const { offsetWidth: width, offsetHeight: height } = element
   const looks = document.createElement('style')

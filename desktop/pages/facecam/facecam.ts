@@ -12,7 +12,7 @@ const bridge = window.facecamAPI
 const query = new URLSearchParams(location.search)
 const textOf = (name: string) => query.get(name) ?? ''
 
-/** Cameras or microphones. Their names are told only once one of them has been open. */
+/** Cameras or microphones. The browser only tells their names after one of them has been opened. */
 async function devicesOf(kind: 'videoinput' | 'audioinput', wantedLabel: string) {
   const list = async () => (await navigator.mediaDevices.enumerateDevices()).filter((device) => device.kind === kind)
   const devices = await list()
@@ -29,7 +29,7 @@ async function findCamera(): Promise<MediaTrackConstraints> {
   return { ...size, ...(deviceId !== undefined && { deviceId: { exact: deviceId } }) }
 }
 
-/** The microphone without any processing, because its recording is compared with the clip's. */
+/** The microphone without any processing, because its recording is compared with the clip's sound. */
 async function findMicrophone(): Promise<MediaTrackConstraints | false> {
   const label = textOf('microphoneLabel')
   if (textOf('microphone') !== '1' || label === '') return false

@@ -13,18 +13,20 @@ interface PieceListeners {
   onFailed(error: unknown): void
 }
 
-/** The one that costs the processor least comes first: the second costs three times as much, VP8 five times. */
+/**
+ * Ordered by processor load: the second takes three times as much as the first, and VP8 would take five times as much.
+ */
 const FORMATS = ['video/webm;codecs=h264,opus', 'video/webm;codecs=vp9,opus']
 const BITS_PER_SECOND = 2_000_000
 
 interface PieceRecording {
-  /** Has the piece that is being recorded handed over now. */
+  /** Ends the current piece and hands it over at once. */
   flush(): void
-  /** The camera is gone: ends once its last piece is handed over. */
+  /** Call it when the camera is gone. Ends after the last piece was handed over. */
   end(): Promise<void>
 }
 
-/** Records a camera without a gap, in films that each play by themselves. */
+/** Records a camera without gaps, in pieces that can each be played by themselves. */
 export function recordPieces(stream: MediaStream, listeners: PieceListeners): PieceRecording {
   const mimeType = FORMATS.find((format) => MediaRecorder.isTypeSupported(format)) ?? ''
   let endCurrent: (() => void) | undefined
@@ -36,7 +38,7 @@ export function recordPieces(stream: MediaStream, listeners: PieceListeners): Pi
     clearTimeout(next)
     if (hasEnded) return
     next = setTimeout(beginOrFail, listeners.pieceMs)
-    // A microphone that was pulled out must not take the camera with it.
+    // If only the microphone was unplugged, the camera is still recorded.
     const live = stream.getTracks().filter(({ readyState }) => readyState === 'live')
     const recorder = new MediaRecorder(new MediaStream(live), { mimeType, videoBitsPerSecond: BITS_PER_SECOND })
     const startedAtMs = Date.now()
@@ -49,7 +51,7 @@ export function recordPieces(stream: MediaStream, listeners: PieceListeners): Pi
     recorder.addEventListener('start', endBefore)
     recorder.addEventListener('error', (event) => listeners.onFailed((event as ErrorEvent).error))
     async function handOver(data: Blob) {
-      durationMs ||= Date.now() - startedAtMs // it has ended by itself, as its camera did
+      durationMs ||= Date.now() - startedAtMs // the recording has ended by itself, because the camera is gone
       const bytes = new Uint8Array(await data.arrayBuffer())
       if (bytes.length > 0) await listeners.onPiece({ startedAtMs, durationMs, data: bytes })
     }

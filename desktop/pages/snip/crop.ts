@@ -10,7 +10,7 @@ export interface CropArea extends Point {
   height: number
 }
 
-/** Smaller than this, the player has only clicked. */
+/** After a smaller drag, the player has only clicked. */
 const LEAST_SIDE = 8
 
 const percent = (part: number, whole: number) => `${(part / whole) * 100}%`
@@ -22,7 +22,7 @@ const boxOf = (one: Point, other: Point): CropArea => ({
   height: Math.abs(one.y - other.y),
 })
 
-/** Lets the player choose a part of a picture: drag over it, move the choice, or pull its corners. */
+/** Lets the player choose a part of a picture by dragging over it, moving the chosen part, or dragging its corners. */
 export function createCrop(
   picture: HTMLElement,
   selection: HTMLElement,
@@ -54,7 +54,7 @@ export function createCrop(
     onChange(next)
   }
 
-  /** What a drag that begins here makes of the choice. */
+  /** Returns a function that computes the chosen part during a drag: a new one, or the old one moved or resized. */
   function dragFrom(event: PointerEvent): (point: Point) => CropArea {
     const start = pointOf(event)
     const before = area

@@ -18,7 +18,7 @@ function find<E extends HTMLElement>(id: string, kind: new () => E): E {
 }
 
 const bridge = window.overlayAPI
-// The host sends the picture once the page has loaded, and that does not wait for the texts.
+// The host sends the picture as soon as the page has loaded, so this must listen before the texts are loaded.
 const captured = new Promise<SnipCapture>((resolve) => void bridge.onCapture(resolve))
 const { snip } = (await import('../texts.ts')).texts
 for (const element of document.querySelectorAll<HTMLElement>('[data-text]'))

@@ -1,13 +1,13 @@
-// Runs where the browser works out sound, which knows these two.
+// Provided by the browser's audio thread, in which this file runs.
 declare class AudioWorkletProcessor {
   readonly port: MessagePort
 }
 declare function registerProcessor(name: string, processor: new () => AudioWorkletProcessor): void
 
-/** As many samples as the host looks at together. */
+/** The number of samples that the host processes at a time. */
 const CHUNK = 1280
 
-/** Sends what it hears as 16-bit samples. */
+/** Sends the microphone's sound as 16-bit samples. */
 class Sampler extends AudioWorkletProcessor {
   private samples = new Int16Array(CHUNK)
   private count = 0

@@ -9,7 +9,7 @@ declare global {
 }
 
 const bridge = window.wakeWordAPI
-/** Nobody hears this page: without a sound output, the browser has far less to do. */
+/** This page plays no sound. Without a sound output, the browser needs much less processor time. */
 const SOUND = { sampleRate: 16_000, latencyHint: 'playback', sinkId: { type: 'none' } } as const
 /** No processing: what makes calls clearer would change the spoken words, and make the game's own sound quieter. */
 const UNCHANGED = { echoCancellation: false, noiseSuppression: false, autoGainControl: false }
@@ -33,7 +33,7 @@ async function listen() {
   const stream = await openMicrophone()
   const [track] = stream.getAudioTracks()
   const context = new AudioContext(SOUND)
-  // One that is unplugged leaves its place to another.
+  // If the microphone is unplugged, starts again with another one.
   track?.addEventListener('ended', () => void context.close().then(listen).catch(fail))
   await context.audioWorklet.addModule(samplerAddress)
   const sampler = new AudioWorkletNode(context, 'sampler', {

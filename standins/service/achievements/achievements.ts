@@ -63,7 +63,8 @@ export function createAchievements({ store, notifications, follows, posts, profi
   }
 
   /**
-   * Awards what the player has reached. `quiet` leaves out the notification, for earlier deeds that are credited later.
+   * Gives the player all achievements that they have reached. `quiet` sends no notification, for achievements that are
+   * added later for earlier deeds.
    */
   function review(player: Player, { quiet = false } = {}) {
     for (const each of catalogue) if (count(player, each.counts) >= each.target) give(player, each, quiet)
@@ -74,7 +75,7 @@ export function createAchievements({ store, notifications, follows, posts, profi
     award(player: Player, code: 'GAME_JAM_WINNER') {
       for (const each of catalogue) if (each.code === code) give(player, each)
     },
-    /** What can be earned, and what staff awarded. */
+    /** All achievements with the player's progress, and those that staff have given them. */
     list: (player: Player) =>
       catalogue.flatMap(({ counts, ...achievement }) => {
         const { code, title, description, target, linkRoute, prerequisite, onboarding = false } = achievement
@@ -84,7 +85,7 @@ export function createAchievements({ store, notifications, follows, posts, profi
         const earnedAt = earned?.earnedAt
         return { code, title, description, target, onboarding, linkRoute, prerequisite, current, earnedAt }
       }),
-    /** The latest first. */
+    /** Latest first. */
     earned: (userId: string) =>
       achievements
         .filter((each) => each.userId === userId)

@@ -1,21 +1,20 @@
 import type { AchievementCode } from '../texts/notice-texts.ts'
 
-/** Totals that a desktop reports; once-only deeds count 0 or 1. */
+/** Totals that the desktop app reports. For things that can only be done once, the total is 0 or 1. */
 export const deeds = ['clips', 'snips', 'styledRenders', 'styleSaved', 'vodExported'] as const
 type Deed = (typeof deeds)[number]
 
 export const tourPages = ['FEED', 'CONTENT', 'COMMUNITY'] as const
 
-/** Something that players can earn. */
 export interface Achievement {
   code: AchievementCode
   title: string
   description: string
   target: number
-  /** What counts; without it, staff award the achievement. */
+  /** What is counted. Without it, only staff can give the achievement. */
   counts?: Deed | 'tourPages' | 'following' | 'friends' | 'integrations' | 'social' | 'themes'
   linkRoute?: string
-  /** The code of the one that comes before it. */
+  /** The code of the achievement that must be earned first. */
   prerequisite?: string
   onboarding?: boolean
 }

@@ -4,7 +4,10 @@ import type { EarnedAchievement } from './records.ts'
 const HOUR_MS = 3_600_000
 const DAY_MS = 24 * HOUR_MS
 
-/** What players show on their profiles, in this order, and after a "|" what else they have. */
+/**
+ * The achievements that players show on their profiles, in this order. After a "|" follow those that they have but
+ * don't show.
+ */
 const samples: Readonly<Record<string, string>> = {
   okto_9: 'CLIPS_500 SOCIAL_100 ASSIMILATION PRO_DESIGNER RENDER_50 | CERTIFIED_CLIPPER CLIPS_100 FIRST_STYLED_RENDER',
   Brandt: 'CLIPS_100 PRO_DESIGNER CERTIFIED_CLIPPER | TAKE_A_TOUR',

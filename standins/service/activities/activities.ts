@@ -22,7 +22,7 @@ const USUAL = {
   createdAt: new Date(0).toISOString(),
 } as const
 
-/** The fields that decide whether somebody can join. */
+/** Everything that decides whether a player can join. */
 const entryTo = ({ status, bracket, desiredMemberCount, queueEnabled }: Activity) =>
   [status, bracket !== undefined, desiredMemberCount, queueEnabled].join()
 
@@ -103,20 +103,20 @@ export function createActivities({ store, people, contentReports, notifications,
   return {
     roster,
     findFor,
-    /** For moderation, whoever else may see it. */
+    /** For moderation: finds the activity whoever may see it. */
     get: (id: string) => activities.get(id),
     findBySlugFor: (viewer: Viewer, slug: string) =>
       findWhere(viewer, (activity) => activity.slug === slug.toLowerCase()),
     visibleTo,
     hostedBy: (player: Player) => visibleTo(player).filter(({ hostId }) => hostId === player.userId),
     findHosted,
-    /** For changes: an archived activity stays as it is. */
+    /** Use it before changes: throws if the player isn't the host, or if the activity is archived. */
     findRunning(player: Player, id: string) {
       const found = findHosted(player, id)
       if (found.status === 'ARCHIVED') throw archived()
       return found
     },
-    /** For the results of its matches. */
+    /** Use it before entering results. Unlike `findRunning`, it also works when the tournament's time is up. */
     findPlayed(player: Player, id: string) {
       const found = findHosted(player, id)
       if (!takesResults(found)) throw archived()

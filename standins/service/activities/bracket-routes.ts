@@ -12,7 +12,7 @@ function tournament(activity: Activity) {
   return activity
 }
 
-/** Every change answers the whole bracket as it stands after it. */
+/** After every change, the whole bracket is returned. */
 export function bracketRoutes(service: Service): Route[] {
   const { activities } = service
 
@@ -40,7 +40,7 @@ export function bracketRoutes(service: Service): Route[] {
       ({ player, params, body }) =>
         change(player, params.id, (bracket) => setMatchLive(bracket, idOfNamed(bracket, params.matchId), body.live)),
     ),
-    // Drawn anew from the roster, with who has come or gone since.
+    // Draws the bracket again from the present members.
     route('PATCH /api/activities/:id/bracket/reset', { access, body: z.object({}) }, ({ player, params }) =>
       change(player, params.id, () => undefined),
     ),

@@ -3,14 +3,14 @@ import { Refusal, notFound } from '../http/refusal.ts'
 import type { Activity, Bracket, Entrant } from './records.ts'
 
 export interface Match {
-  /** Made of its round and its place there. */
+  /** Consists of the round and the match's position in it. */
   id: string
   roundIndex: number
   matchIndex: number
   status: 'WAITING' | 'READY' | 'LIVE' | 'DECIDED'
   slots: readonly [Entrant | null, Entrant | null]
   winner: Entrant | null
-  /** One player alone, who goes on without a match. */
+  /** A single player, who reaches the next round without a match. */
   bye: boolean
 }
 

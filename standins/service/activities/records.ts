@@ -1,17 +1,17 @@
 import type { Named } from '../people/named.ts'
 
-/** Players meet to play together, or in a tournament. */
+/** Players who want to play together, or a tournament. */
 export interface Activity {
   id: string
-  /** The host's own words for its address. */
+  /** The part of the activity's address that the host has chosen. */
   slug?: string | undefined
   hostId: string
-  /** The key of the request that made it, behind its player's id. */
+  /** The host's id and the key of the request that created the activity, to recognise a repeated one. */
   requestKey?: string | undefined
   externalGameId: string
   title: string
   description: string
-  /** In its description. */
+  /** The players whom the description names. */
   named?: readonly Named[] | undefined
   activityType: 'STANDARD' | 'TOURNAMENT'
   status: 'OPEN' | 'CLOSED' | 'ARCHIVED'
@@ -22,7 +22,7 @@ export interface Activity {
   showHostStream: boolean
   /** At this time, it is archived automatically. */
   expiresAt?: string | undefined
-  /** Its time was up before its host archived it. */
+  /** The time was up before the host archived the activity. */
   isTimeUp?: true | undefined
   joinInstructionType: 'DISCORD' | 'URL' | 'IP' | 'OTHER'
   joinInstructionValue: string
@@ -47,9 +47,9 @@ export interface Member {
   activityId: string
   userId: string
   status: 'PENDING' | 'JOINED' | 'QUEUED' | 'REJECTED'
-  /** When this status began. */
+  /** When the member got this status. */
   createdAt: string
-  /** The host has seen that this player really came. */
+  /** The host has confirmed that this player took part. */
   joinVerified: boolean
   answers: readonly { questionId: string; prompt: string; answer: string }[]
 }
@@ -61,9 +61,9 @@ export interface Entrant {
 
 /** The stored state of a tournament. Its matches are calculated from this. */
 export interface Bracket {
-  /** By their seeds. */
+  /** Sorted by seed. */
   entrants: readonly Entrant[]
-  /** Entrants by the matches that they won. */
+  /** The id of the winner, by match id. */
   winners: Readonly<Record<string, string>>
   liveMatches: readonly string[]
 }

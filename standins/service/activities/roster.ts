@@ -37,14 +37,14 @@ function answered({ questions }: Activity, answers: Answers): Member['answers'] 
 }
 
 /**
- * Who plays, waits or applies in which activity, and the notifications about that. Requests that are repeated, because
- * their answer was lost, change nothing and return the present state.
+ * Who has joined, is queued or has applied, and the notifications about that. Requests that are repeated, because their
+ * answer was lost, change nothing and return the present state.
  */
 export function createRoster({ store, notifications, now }: RosterOptions) {
   const members = store.table<Member>('activity-members', ({ id }) => id, sampleMembers)
   const timestamp = () => new Date(now()).toISOString()
 
-  /** The longest there first. */
+  /** Those who have been there longest come first. */
   const listOf = ({ id }: Activity, ...statuses: readonly Member['status'][]) =>
     members
       .filter(({ activityId, status }) => activityId === id && statuses.includes(status))
@@ -91,7 +91,7 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
     notifications.notify(userId, { type, notice, body: activity.title, metadata, ...player })
   }
 
-  /** Only once a day for each player, as one may leave and join again many times. */
+  /** Only once a day for each player, because a player may leave and join again many times. */
   const tellHost = (type: string, activity: Activity, { userId, displayName: name }: Player, notice: NoticeName) =>
     tell(activity.hostId, type, activity, notice, { values: { name }, oncePerDay: `${activity.id} ${userId}` })
 
@@ -126,7 +126,7 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
     return member
   }
 
-  /** Lets an applicant, or somebody from the queue, in. While there is no spot, an applicant waits in the queue. */
+  /** Lets in an applicant or somebody from the queue. If the activity is full, an applicant joins the queue. */
   function letIn(activity: Activity, member: Member): Member {
     if (member.status === 'JOINED') return member
     if (member.status === 'REJECTED') throw conflict('REJECTED', 'This player was declined')
@@ -172,7 +172,7 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
       if (member.status === 'REJECTED') throw forbidden('The host has decided')
       remove(activity, member)
     },
-    /** The first gets the spot of the second. */
+    /** Gives the spot of the displaced player to the queued one. */
     swap(activity: Activity, queued: Member, displaced: Member) {
       if (queued.status === 'JOINED' && displaced.status === 'REJECTED') return
       refuseUnlessOpen(activity)
@@ -186,7 +186,7 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
       if (member.status !== 'JOINED') throw conflict('NOT_JOINED', 'This player has not joined')
       return members.put({ ...member, joinVerified: true })
     },
-    /** The host plays too, or only runs it. */
+    /** Whether the host plays, too, or only organises the activity. */
     setHostPlaying(activity: Activity, host: Player, isPlaying: boolean) {
       const member = memberOf(activity, host)
       if (isPlaying === (member !== undefined)) return

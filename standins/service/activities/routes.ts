@@ -56,7 +56,7 @@ const newSlug = z.object({
     .refine((slug) => !z.guid().safeParse(slug).success, 'Looks like an id'),
 })
 
-/** One without an end comes last. */
+/** Activities without an end come last. */
 const endOf = ({ expiresAt }: Activity) => (expiresAt ? Date.parse(expiresAt) : Number.MAX_VALUE)
 
 const isWithin = (value: number, least: string | null, most: string | null) =>
@@ -77,7 +77,7 @@ export function activityRoutes(service: Service): Route[] {
     POPULAR: (a, b) => joinedCount(b) - joinedCount(a),
   }
 
-  /** The newest first, unless another order is asked for. */
+  /** Newest first, unless another order is requested. */
   const inOrder = (rows: readonly Activity[], query: URLSearchParams) =>
     rows.toSorted(orders[query.get('sort') ?? ''] ?? (() => 0))
 
@@ -134,7 +134,7 @@ export function activityRoutes(service: Service): Route[] {
     return activity
   }
 
-  /** What a host does with one of those who came. */
+  /** Finds the activity and the member for a request of the host. */
   function findMember(player: Player, { id, memberId }: { id: string; memberId: string }) {
     const activity = activities.findRunning(player, id)
     return { activity, member: roster.findIn(activity, memberId) }
@@ -168,7 +168,7 @@ export function activityRoutes(service: Service): Route[] {
         return make(player, requestKey, body)
       })
       if (activity) return reply(201, view(activity, player))
-      // Clients know it by this text.
+      // The client recognises the error by this text.
       sendJson(call.response, 409, 'Too Many Entities')
       return HANDLED
     }),

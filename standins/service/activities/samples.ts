@@ -7,7 +7,7 @@ import type { Activity, Bracket, Member } from './records.ts'
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
 
-/** They go by ids of the same form as all others: links tell by it whether they name an id or a slug. */
+/** The ids have the same form as all others, because links recognise by it whether they contain an id or a slug. */
 const sampleId = (kind: number, number: number) => `4b657374-6f76-400${kind}-8000-${String(number).padStart(12, '0')}`
 export const sampleActivityId = (number: number) => sampleId(1, number)
 const memberId = (activity: number, member: number) => sampleId(2, activity * 1000 + member)
@@ -18,21 +18,21 @@ interface Sample {
   game: string
   title: string
   description?: string
-  /** In their order, the host not among them. */
+  /** In the order in which they joined, without the host. */
   joined?: readonly string[]
-  /** So many more, whoever they are. */
+  /** How many more players have joined. */
   crowd?: number
   wanted: number
   queued?: readonly string[]
-  /** Who applied, with what they answered. */
+  /** Players who have applied, with their answers. */
   applied?: Readonly<Record<string, readonly string[]>>
   questions?: readonly string[]
   hoursAgo: number
   hoursLeft?: number
-  /** The host runs it without a spot. */
+  /** The host organises the activity, but doesn't play. */
   isHostOut?: true
   way: readonly [type: Activity['joinInstructionType'], value: string]
-  /** Matches that are decided, and whether for the upper or the lower player. */
+  /** The decided matches. 0 means that the upper player has won, 1 the lower one. */
   results?: Readonly<Record<string, 0 | 1>>
   liveMatches?: readonly string[]
   more?: Partial<Activity>
@@ -40,7 +40,7 @@ interface Sample {
 
 const discord = (code: string) => ['DISCORD', `https://discord.gg/${code}`] as const
 
-/** The feed recommends the first six. */
+/** The first six are recommended in the feed. */
 const samples: readonly Sample[] = [
   {
     host: 'juno_exe',
@@ -235,7 +235,7 @@ const samples: readonly Sample[] = [
   },
 ]
 
-/** Everybody with a place, the host first: an entry for each, in the order in which they came. */
+/** All members, the host first, in the order in which they joined. */
 function membersOf(sample: Sample, activity: number, now: number): Member[] {
   const { host, joined = [], crowd = 0, queued = [], applied = {}, questions = [], hoursAgo } = sample
   const named = new Set([host, 'mirelle', ...joined, ...queued, ...Object.keys(applied)].map(idOf))

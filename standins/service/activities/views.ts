@@ -26,7 +26,7 @@ function gameOf({ files }: Topics, { externalGameId }: Activity) {
     : null
 }
 
-/** The host's stream, while they are on air and want it here. */
+/** The host's stream, if they are streaming and want to show it here. */
 export function hostStreamOf({ liveStreams }: Topics, { hostId, showHostStream }: Activity) {
   const live = showHostStream && liveStreams.get(hostId)
   if (!live) return null
@@ -82,7 +82,7 @@ export const memberView = ({ people }: Topics, { id, status, createdAt, userId, 
   answers,
 })
 
-/** Until the first match, the bracket is made from the present roster. */
+/** Until the first match, the bracket is made from the present members. */
 export const bracketOf = ({ activities }: Topics, activity: Activity): Bracket =>
   activity.bracket ?? {
     entrants: activities.roster.listOf(activity, 'JOINED').map(({ id, userId }) => ({ id, userId })),

@@ -14,9 +14,11 @@ interface AnalyticsOptions extends DeedSources {
 
 const [WEEK, MONTH] = [7, 30]
 const SUBSCRIPTION_DOLLARS = 5
-/** There are no records of payments yet, so this is a typical share of the players. */
+/** The share of players who pay. It is an assumption, as there are no records of payments yet. */
 const SUBSCRIBERS = 0.06
-/** The days of sign-ups that one figure of retention looks at. */
+/**
+ * How many days of sign-ups are combined for a figure of retention: for the headline, and for each point of the chart.
+ */
 const [HEADLINE_COHORT, CHART_COHORT] = [60, 14]
 const CHART_COHORTS = 30
 
@@ -26,7 +28,7 @@ const howMany = (values: readonly string[]) => {
   return counts
 }
 
-/** An account is named after how it signs in, as in "github|…". */
+/** The sign-in provider, which is the first part of an account's id, such as "github|…". */
 const providerOf = (accountId: string) => /^(.+?)\|/.exec(accountId)?.[1] ?? 'unknown'
 
 function activeUsers(presence: Presence, day: number) {
@@ -53,11 +55,11 @@ function retention(presence: Presence, lastDay: number, interval: number) {
   }
 }
 
-/** Kestova's own figures, counted anew from its records each time. */
+/** Statistics about Kestova, calculated from its records at each request. */
 export function createAnalytics({ people, overwolfStats, now, ...sources }: AnalyticsOptions) {
   const today = () => dayOf(now())
 
-  /** The players but for staff, and what they have done. */
+  /** All players except staff, and what they have done. */
   function community() {
     const players = people.forFigures().filter(({ staff, consoleRole }) => !staff && !consoleRole)
     const ids = new Set(players.map(({ userId }) => userId))
@@ -105,7 +107,7 @@ export function createAnalytics({ people, overwolfStats, now, ...sources }: Anal
           wau: presence.countOver(day, WEEK),
           mau: presence.countOver(day, MONTH),
         })),
-        // As few players join on one day, each figure includes those of the days before.
+        // Few players join on one day, so each point also includes those of the days before.
         retention: daysUpTo(lastDay - retentionInterval, CHART_COHORTS).flatMap((day) => {
           const figure = presence.retention(day - CHART_COHORT + 1, day, retentionInterval)
           return figure ? [{ cohortDate: writtenDay(day), retentionPercent: figure.percent }] : []

@@ -22,7 +22,7 @@ export interface DeedSources {
 
 type Doer = readonly [userId: string, at: string | undefined]
 
-/** What players have done and left a record of. */
+/** All recorded actions of players. */
 export function deedsIn({ posts, comments, follows, clips, stylePacks }: DeedSources): Deed[] {
   const recorded: Readonly<Record<RecordedFeature, readonly Doer[]>> = {
     POSTS: posts.forFigures().map(({ authorId, createdAt }) => [authorId, createdAt]),
@@ -30,7 +30,7 @@ export function deedsIn({ posts, comments, follows, clips, stylePacks }: DeedSou
     FOLLOWS: follows.forFigures().map(({ followerId, since }) => [followerId, since]),
     CLOUD_SAVES: clips.forFigures().map(({ ownerId, createdAt }) => [ownerId, createdAt]),
     STYLE_PACKS: stylePacks.forFigures().map(({ ownerId, versions: [first] }) => [ownerId, first?.createdAt]),
-    // Reactions have no time of their own; most come while a post is new.
+    // Reactions have no time of their own, so they count on the day of the post.
     REACTIONS: posts
       .forFigures()
       .flatMap(({ reactions, createdAt }) => Object.keys(reactions).map((userId): Doer => [userId, createdAt])),

@@ -2,11 +2,11 @@ import type { FeatureUse } from '../../../shared/service/management/analytics.ts
 import { chance } from '../data/sample-random.ts'
 import type { Sent } from '../http/router.ts'
 
-/** What the service has on record of its players. */
+/** Features whose use is recorded by the service. */
 const RECORDED = ['CLOUD_SAVES', 'POSTS', 'COMMENTS', 'REACTIONS', 'FOLLOWS', 'STYLE_PACKS'] as const
 export type RecordedFeature = (typeof RECORDED)[number]
 
-/** What happens on players' machines and leaves no record: how often a player does it on a day. */
+/** Features that are used on players' machines and leave no record, with the average uses by a player on a day. */
 const unrecorded = {
   CLIPS: 2.4,
   SNIPS: 0.5,
@@ -19,7 +19,7 @@ const unrecorded = {
   CONTENT_VISITS: 0.7,
 }
 
-/** How often a guest is asked to sign in for it on a day. */
+/** How often a guest is asked to sign in for the feature, on an average day. */
 const prompts: Readonly<Record<RecordedFeature, number>> = {
   CLOUD_SAVES: 0.3,
   POSTS: 0.08,
@@ -35,13 +35,13 @@ interface Day {
   countOf: (feature: RecordedFeature) => number
 }
 
-/** Those who use the desktop app without signing in, among so many players. */
+/** The assumed number of people who use the desktop app without an account, for this number of players. */
 const guestCount = (players: number) => players * 0.6
 
 const madeUp = (people: number, each: number, ...seed: readonly (string | number)[]) =>
   Math.floor(people * each * (0.7 + 0.6 * chance(...seed)) + chance('rest', ...seed))
 
-/** How often each feature was used, a count for each day. */
+/** The number of uses of each feature on each day. */
 export const featureUses = (days: readonly Day[]): Sent<FeatureUse>[] => [
   ...Object.entries(unrecorded).map(([feature, each]) => ({
     feature,

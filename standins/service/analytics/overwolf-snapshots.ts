@@ -11,7 +11,9 @@ interface Statistic {
   title: string
   group: 'PERFORMANCE' | 'REVENUE'
   notes?: string
-  /** The table that the platform gave out on a day, made of the days before. Without it nothing has come yet. */
+  /**
+   * Makes the table that the platform published on a day from the days before. Without it, the table is still missing.
+   */
   rows?: (days: readonly OverwolfDay[]) => readonly Row[]
 }
 
@@ -19,7 +21,7 @@ const APP_ID = 'kestova'
 const [ROWS, KEPT] = [30, 21]
 const NET_SHARE = 0.7
 const MISSED = 0.06
-/** That a player sees. */
+/** How many ads a player sees on a day. */
 const ADS_A_DAY = 22
 const COUNTRIES = 'US DE JP FR BR GB CA ES PL SE NL IT MX AU KR'.split(' ')
 const AD_PLACES = ['Library column', 'After a match', 'Editor export']
@@ -80,9 +82,9 @@ const statistics: readonly Statistic[] = [
 
 const midnight = (date: string | undefined) => date && `${date}T00:00:00.000Z`
 
-/** The platform's tables as they were on each day. One is missed now and then. */
+/** The platform's tables as they were published on each day. Some days are missing. */
 export function createOverwolfSnapshots({ allDays, lastDay, revenueOfLast }: OverwolfStats) {
-  /** The newest first. */
+  /** Newest first. */
   const datesOf = ({ key, rows }: Statistic) =>
     rows
       ? daysUpTo(lastDay(), KEPT)
@@ -126,7 +128,7 @@ export function createOverwolfSnapshots({ allDays, lastDay, revenueOfLast }: Ove
       }
     },
 
-    /** Of that day; of the last one unless a day is given. */
+    /** The table of this day or, without a day, the latest one. */
     find(key: string, date: string | null) {
       const statistic = statistics.find((each) => each.key === key)
       const availableDates = statistic ? datesOf(statistic) : []

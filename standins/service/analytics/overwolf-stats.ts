@@ -23,7 +23,7 @@ const nothing = {
 const between = (low: number, high: number, what: string, day: number) => low + (high - low) * chance(what, day)
 const cents = (dollars: number) => Math.round(dollars * 100) / 100
 
-/** All days from the first one on, since installs add up. */
+/** All days since the first one, because installs add up. */
 function daysTo(last: number): OverwolfDay[] {
   let base = FIRST_INSTALLS
   return daysUpTo(last, Math.max(0, last - FIRST_DAY + 1)).map((day) => {
@@ -48,7 +48,7 @@ function daysTo(last: number): OverwolfDay[] {
   })
 }
 
-/** The newest figure, beside the one of the same day a week before. */
+/** The latest figure, and that of the same weekday one week earlier. */
 export function newestFigure(days: readonly OverwolfDay[], field: Exclude<keyof OverwolfDay, 'date'>) {
   const place = days.findLastIndex((day) => day[field] !== null)
   const [day, earlier] = [days[place], days[place - WEEK]?.[field]]
@@ -60,7 +60,7 @@ export function newestFigure(days: readonly OverwolfDay[], field: Exclude<keyof 
 const isMonday = (day: number) => (day + 3) % 7 === 0
 const isFirstOfMonth = (day: number) => writtenDay(day).endsWith('-01')
 
-/** By the day, the week and the month; only cohorts that have had so many days to come back. */
+/** Daily, weekly and monthly retention. Only includes players for whom enough days have passed. */
 function retentionUpTo(last: number) {
   const cohorts = (interval: number, low: number, high: number, begins: (day: number) => boolean = () => true) =>
     daysUpTo(last - interval, COHORT_DAYS)
@@ -79,7 +79,7 @@ function retentionFigure(cohorts: readonly OverwolfCohort[], cohortUsers: number
   return { percent, cohortsFrom: first.cohortDate, cohortsTo: last.cohortDate, cohortUsers }
 }
 
-/** Samples of what the outside platform reports of the desktop app, a day behind. */
+/** Sample figures about the desktop app, as an outside platform would report them, one day late. */
 export function createOverwolfStats({ now }: { now: () => number }) {
   const lastDay = () => dayOf(now()) - 1
   const allDays = () => daysTo(lastDay())

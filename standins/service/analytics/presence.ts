@@ -2,7 +2,7 @@ import { chance } from '../data/sample-random.ts'
 
 interface Member {
   readonly userId: string
-  /** The day on which they joined. */
+  /** The day on which the player joined. */
   readonly joined: number
 }
 
@@ -11,7 +11,7 @@ const WEEKEND = new Set([0, 5, 6])
 const isWeekend = (day: number) => WEEKEND.has((day + 4) % 7)
 
 /**
- * How likely a player was here on a day. Half of them leave for good after a week; of the others, some play every
+ * How likely a player was online on a day. Half of them leave for good after a week; of the others, some play every
  * evening and some hardly ever.
  */
 function likelihood(userId: string, age: number, day: number) {
@@ -20,8 +20,8 @@ function likelihood(userId: string, age: number, day: number) {
 }
 
 /**
- * Who was here on which day. As that isn't recorded, it is made up, always with the same result. But players were
- * certainly here when they joined, and when they have posted or done something else that was recorded.
+ * Who was online on which day. As that isn't recorded, it is made up, always with the same result. But players were
+ * certainly online when they joined, and when they have posted or done something else that was recorded.
  */
 export function createPresence(members: readonly Member[], left: readonly { userId: string; day: number }[]) {
   const traces = new Set(left.map(({ userId, day }) => `${userId} ${day}`))
@@ -42,10 +42,13 @@ export function createPresence(members: readonly Member[], left: readonly { user
 
   return {
     on,
-    /** How many different players were here in the days up to this one. */
+    /** How many different players were online in this number of days, up to `last`. */
     countOver: (last: number, days: number) =>
       new Set(Array.from({ length: days }, (_, back) => [...on(last - back)]).flat()).size,
-    /** Of those who joined in these days, how many were here again so many days later; nothing where nobody joined. */
+    /**
+     * The share of the players who joined in these days and were online again `interval` days later; undefined if
+     * nobody joined.
+     */
     retention(from: number, to: number, interval: number) {
       const cohort = members.filter(({ joined }) => joined >= from && joined <= to)
       if (cohort.length === 0) return undefined

@@ -7,7 +7,7 @@ const MOST_DAYS = 365
 const daysIn = (query: URLSearchParams, name: string, usual = 30) =>
   Math.min(Math.max(Math.trunc(Number(query.get(name))) || usual, 1), MOST_DAYS)
 
-/** Figures are for everybody in the console. What the platform says word for word is for admins. */
+/** Everybody with access to the console can see the statistics. Only admins see the platform's original tables. */
 export function analyticsRoutes({ analytics, overwolfStats }: Service): Route[] {
   const snapshots = createOverwolfSnapshots(overwolfStats)
   return [

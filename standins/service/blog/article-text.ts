@@ -11,7 +11,7 @@ function plainTextOf(token: Token): string {
   return 'text' in token ? token.text : ''
 }
 
-/** How it begins, for lists: as many whole words of its first paragraph as fit. */
+/** The beginning of the text, for lists: as many whole words of its first paragraph as fit. */
 export function excerptOf(markdown: string): string {
   const paragraphs = piecesOf(markdown).filter(({ type }) => type === 'paragraph')
   const text = paragraphs.map((each) => plainTextOf(each).trim()).find(Boolean) ?? ''

@@ -25,7 +25,7 @@ const newestFirst = (articles: readonly Article[]) =>
 
 const isOwn = (viewer: Viewer, { authorId }: Article) => viewer?.userId === authorId
 
-/** The Kestova blog: the team writes, an admin lets a text out, and everybody reads. */
+/** The Kestova blog. Authors write articles, an admin approves them, and everybody can read them. */
 export function createArticles({ store, contentReports, now }: ArticlesOptions) {
   const articles = store.table<Article>('blog-articles', ({ id }) => id, sampleArticles)
   const bookmarks = store.table<Bookmark>('blog-bookmarks', ({ userId, articleId }) => `${userId} ${articleId}`)
@@ -47,7 +47,9 @@ export function createArticles({ store, contentReports, now }: ArticlesOptions) 
   }
 
   return {
-    /** Writers and admins see theirs in any state; everybody else only what is public. */
+    /**
+     * Finds an article for a player. Its author and admins find it in any state, everybody else only if it is public.
+     */
     findFor,
     get: (id: string) => articles.get(id),
     findBySlug: (slug: string) => find((article) => article.slug === slug),
@@ -72,7 +74,7 @@ export function createArticles({ store, contentReports, now }: ArticlesOptions) 
         crowdLikes: 0,
       })
     },
-    /** What is published belongs to the whole team; until then, a text is its writer's. */
+    /** Published articles can be edited by the whole team, unpublished ones only by their author. */
     findToEdit(player: Player, id: string) {
       const found = findFor(player, id)
       const mayEdit = isStaff('admin', player) || isOwn(player, found) || found.status === 'APPROVED'
@@ -89,7 +91,7 @@ export function createArticles({ store, contentReports, now }: ArticlesOptions) 
       if (article.status !== 'PENDING') throw new Refusal(409, 'DECIDED', 'Somebody has decided this already')
       return articles.put({ ...article, status, approvedAt: status === 'APPROVED' ? timestamp() : null })
     },
-    /** Hides published articles, or brings them back; answers whether it could. */
+    /** Archives a published article, or publishes it again. Returns whether that was possible. */
     setArchived(id: string, isArchived: boolean) {
       const [from, to] = isArchived ? (['APPROVED', 'ARCHIVED'] as const) : (['ARCHIVED', 'APPROVED'] as const)
       return articles.get(id)?.status === from && articles.change(id, { status: to }) !== undefined
@@ -106,7 +108,7 @@ export function createArticles({ store, contentReports, now }: ArticlesOptions) 
       if (isWanted) bookmarks.put({ userId, articleId, createdAt: timestamp() })
       else bookmarks.remove((each) => each.userId === userId && each.articleId === articleId)
     },
-    /** The one that was marked last comes first. */
+    /** The latest bookmark comes first. */
     bookmarkedBy: ({ userId }: Player) =>
       bookmarks
         .filter((each) => each.userId === userId)

@@ -1,27 +1,26 @@
 const ARTICLE_STATUSES = ['PENDING', 'APPROVED', 'DENIED', 'ARCHIVED'] as const
 
-/** A text of the Kestova blog. */
+/** An article of the Kestova blog. */
 export interface Article {
   id: string
   slug: string
   title: string
   markdownBody: string
-  /** The file of its picture. */
+  /** The file of the article's picture. */
   cover: string
   authorId: string
-  /** Only approved ones are public; an archived one can come back. */
+  /** Only approved articles are public. An archived one can be published again. */
   status: (typeof ARTICLE_STATUSES)[number]
   createdAt: string
   approvedAt: string | null
-  /** Where the likes came from: readers need no account. */
+  /** The network addresses from which the article was liked, because readers need no account. */
   likerAddresses: readonly string[]
-  /** Likes of readers who are not among the samples. */
+  /** An additional number of likes for the samples. */
   crowdLikes: number
-  /** Of the request that made it. */
+  /** The key of the request that created the article, to recognise a repeated one. */
   requestKey?: string | undefined
 }
 
-/** An article that a player wants to find again. */
 export interface Bookmark {
   userId: string
   articleId: string

@@ -11,7 +11,7 @@ import type { Service } from '../topics.ts'
 import type { Article } from './records.ts'
 import { articleCard, articleView, likeView } from './views.ts'
 
-/** Pictures of the blog lie in a folder of their own: a name from outside reaches no other file. */
+/** The blog's pictures have their own folder, so that a name sent by a client can't reach other files. */
 const FOLDER = 'blog'
 const MAX_COVER_MEGABYTES = 10
 const LIKES_A_MINUTE = 60
@@ -110,7 +110,7 @@ export function articleRoutes(service: Service): Route[] {
   ]
 }
 
-/** What everybody may do with what is public; only a list of bookmarks needs an account. */
+/** What everybody can do with public articles. Only bookmarks need an account. */
 function readerRoutes(service: Service): Route[] {
   const { articles } = service
   return [

@@ -13,7 +13,7 @@ type Sample = [
   status?: Article['status'],
 ]
 
-/** The texts themselves stand in `texts/`, each named by its slug. */
+/** The texts are in `texts/`, each in a file named after its slug. */
 const samples: readonly Sample[] = [
   ['The half minute that you almost missed', 'emberwake-2', 'Ada_Larke', 0.4, 48],
   ['Five clips that made our whole office shout', 'quorum-1', 'Kestrel', 6, 131],
@@ -28,7 +28,7 @@ const samples: readonly Sample[] = [
 ]
 
 const DAY_MS = 24 * 3_600_000
-/** As long as the team takes to read a text. */
+/** The time between writing and approval. */
 const REVIEW_DAYS = 0.1
 
 export function sampleArticles(now: number): Article[] {

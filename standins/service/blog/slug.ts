@@ -1,4 +1,4 @@
-/** What a title becomes in an address: its words in any writing, without accents. */
+/** Turns a title into a part of an address: its words in any script, without accents. */
 export const slugOf = (title: string) =>
   title
     .normalize('NFD')

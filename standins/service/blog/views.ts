@@ -13,7 +13,7 @@ export const likeView = (article: Article, address: string) => ({
   liked: article.likerAddresses.includes(address),
 })
 
-/** An article as lists show it, to a reader at this address. */
+/** An article as lists show it. `address` is the reader's, to know whether they have liked it. */
 export function articleCard({ files, people }: Topics, article: Article, address = '') {
   const { id, slug, title, markdownBody, cover, authorId, status, createdAt, approvedAt } = article
   const { likeCount, liked } = likeView(article, address)
@@ -33,7 +33,7 @@ export function articleCard({ files, people }: Topics, article: Article, address
   }
 }
 
-/** The samples' pictures lie beside the service, whose address they get only here. */
+/** Inserts the address of this service into links to the sample pictures. */
 const withPictures = ({ files }: Topics, markdown: string) =>
   markdown.replaceAll(/\]\((pictures\/[\w-]+\.webp)/g, (_, file: string) => `](${files.lastingAddress(file)}`)
 
@@ -42,7 +42,6 @@ export function articleView(topics: Topics, article: Article) {
   return { ...articleCard(topics, article), markdownBody, renderedHtml: parseMarkdown(markdownBody) }
 }
 
-/** An article as the feed shows it. */
 export const articleInFeed = ({ files, people }: Topics, article: Article) => ({
   id: article.id,
   slug: article.slug,

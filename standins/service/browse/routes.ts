@@ -7,7 +7,7 @@ import { plainText } from '../search/plain-text.ts'
 import type { Service } from '../topics.ts'
 import { playerShelf, playlistShelf, postShelf, reviewShelf, type Shelf } from './shelves.ts'
 
-/** What the community has made, page by page, and the games that it is about. */
+/** Lists of what the community has made, and of the games that it is about. */
 export function browseRoutes(service: Service): Route[] {
   const [posts, playlists, reviews] = [postShelf(service), playlistShelf(service), reviewShelf(service)]
   const access = 'visitor'
@@ -54,7 +54,7 @@ function found<Row>(shelf: Shelf<Row>, viewer: Viewer, query: URLSearchParams): 
     )
 }
 
-/** Everything is found by its own words and by the names of its games. */
+/** The texts in which a search looks: those of the item, and the names of its games. */
 const namesOf = <Row>(shelf: Shelf<Row>, row: Row) => [
   ...shelf.textsOf(row),
   ...shelf.gamesOf(row).map((id) => findGameById(id)?.name),
@@ -67,7 +67,9 @@ function ordered<Row>({ orders }: Shelf<Row>, rows: readonly Row[], sort: string
   return rows.toSorted((a, b) => (ranks.get(b) ?? 0) - (ranks.get(a) ?? 0))
 }
 
-/** Each game once, whichever shops sell it, the one with most to see first. */
+/**
+ * The games of all items, with their numbers. The shops' versions count as one game, and the most frequent comes first.
+ */
 function countGames<Row>(shelf: Shelf<Row>, viewer: Viewer) {
   const counts = new Map<string, number>()
   for (const row of shelf.rowsFor(viewer)) {

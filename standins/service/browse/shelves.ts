@@ -8,15 +8,15 @@ import type { Review } from '../reviews/records.ts'
 import { reviewItemView } from '../reviews/views.ts'
 import type { Service } from '../topics.ts'
 
-/** One kind of thing that players can look through. */
+/** One kind of content in the lists: how to find, sort and show it. */
 export interface Shelf<Row, View = unknown> {
-  /** What the viewer may see, the newest first. */
+  /** Everything that the viewer may see, newest first. */
   rowsFor(viewer: Viewer): readonly Row[]
-  /** Whether it comes from the viewer's circle. */
+  /** Whether it is by somebody whom the viewer follows or may know. */
   isNear(viewer: Viewer, row: Row): boolean
   textsOf(row: Row): readonly (string | undefined)[]
   gamesOf(row: Row): readonly (string | undefined)[]
-  /** By the name of each order, the first is the usual one: higher numbers come first, then the newest. */
+  /** The possible orders by name; the first is the default. Higher numbers come first, then newer items. */
   readonly orders: Readonly<Record<string, (row: Row) => number>>
   view(row: Row, viewer: Viewer): View
 }
@@ -46,7 +46,7 @@ type Profile = ReturnType<Service['people']['listFor']>[number]
 export const playerShelf = ({ people, profiles, posts, follows, files }: Service) =>
   ({
     rowsFor: (viewer) => people.listFor(viewer),
-    /** Whom the viewer may know: friends of friends. */
+    /** By somebody whom the viewer may know, as a friend of friends. */
     isNear: (viewer, { user: { userId } }) =>
       viewer !== undefined &&
       viewer.userId !== userId &&

@@ -14,7 +14,7 @@ const ENDING = /\.(pdf|docx?)$/i
 
 const maySee = (viewer: Viewer, { status }: JobPosting) => status === 'OPEN' || isStaff('admin', viewer)
 
-/** Jobs, and who wants them. Only admins see jobs that aren't open, and the applications. */
+/** Jobs and applications. Only admins see applications, and jobs that aren't open. */
 export function createCareers({ store, files, now }: { store: Store; files: Files; now: () => number }) {
   const jobs = store.table<JobPosting>('jobs', ({ id }) => id, sampleJobs)
   const applications = store.table<JobApplication>('job-applications', ({ id }) => id, sampleApplications)

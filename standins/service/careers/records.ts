@@ -1,12 +1,12 @@
-/** An open or a past job at Kestova. */
+/** A job at Kestova, open or closed. */
 export interface JobPosting {
   id: string
   title: string
-  /** Markdown. */
+  /** In Markdown. */
   description: string
   status: 'OPEN' | 'CLOSED'
   salary: string | null
-  /** A day. */
+  /** A day, such as 2026-12-24. */
   postDate: string
   requestKey?: string
 }

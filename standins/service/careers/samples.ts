@@ -78,7 +78,7 @@ export const sampleApplications = (): JobApplication[] =>
     resume: { file: SAMPLE_RESUME, name: `${applicantName} – Resume.pdf` },
   }))
 
-/** One page that says whose it is. */
+/** A PDF with one page that contains this text. */
 export function makeResume(text: string): Buffer {
   const content = `BT /F1 24 Tf 72 700 Td (${text.replaceAll(/[()\\]/g, '')}) Tj ET`
   const objects = [

@@ -3,7 +3,7 @@ import type { Store } from '../data/store.ts'
 import { notFound, Refusal } from '../http/refusal.ts'
 import { ENRICHMENT_TYPES, type EnrichmentType, type GameMarks } from './game-marks.ts'
 
-/** Work on games that is done elsewhere, and brought in once it is complete. */
+/** A job for many games that runs on another system. Its results are imported when it is complete. */
 interface BatchJob {
   batchId: string
   enrichmentType: EnrichmentType
@@ -11,7 +11,7 @@ interface BatchJob {
   createdAt: number
   startsAt: number
   endsAt: number
-  /** How it ended early. One that failed starts once more at `startsAt`. */
+  /** Why the job ended early. A failed one starts again once, at `startsAt`. */
   end?: { status: 'failed' | 'expired' | 'cancelled'; errors: readonly { code?: string; message: string }[] }
 }
 
@@ -20,7 +20,7 @@ const VALIDATION_MS = 15_000
 const WORK_MS = 1.5 * MINUTE_MS
 const MOST_GAMES = 250
 const GAMES_A_REQUEST = 5
-/** One request in so many fails. */
+/** Every twentieth request fails. */
 const FAILS_EVERY = 20
 
 const requestsOf = ({ gameIds }: BatchJob) => Math.ceil(gameIds.length / GAMES_A_REQUEST)
@@ -39,7 +39,7 @@ export function createBatchJobs({ store, gameMarks, now }: { store: Store; gameM
     (time) => sampleJobs(time, gameMarks),
   )
 
-  /** Why there is no use in another job of this type. */
+  /** Why another job of this type would be useless, if it would. */
   function reasonToSkip(type: EnrichmentType) {
     const ofType = jobs.filter(({ enrichmentType }) => enrichmentType === type)
     const states = new Set(ofType.map((job) => statusOf(job, now())))

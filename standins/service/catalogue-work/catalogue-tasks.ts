@@ -6,9 +6,9 @@ import { Refusal, notFound } from '../http/refusal.ts'
 import type { GameMarks } from './game-marks.ts'
 
 interface Task {
-  /** Does the work, and says in a line for the log how it went. */
+  /** Does the work, and returns a line for the log. */
   work: () => string
-  /** From its start until it may be started again. */
+  /** How long after its start the task can't be started again. */
   restMs?: number
   /** Only one task of a group runs at a time. */
   group?: string
@@ -26,14 +26,14 @@ const USUAL_REST_MS = 20 * SECOND_MS
 const FLAGS_REST_MS = 30 * SECOND_MS
 const RESCAN_REST_MS = 300 * SECOND_MS
 
-/** Of the games without themes, how many the other catalogue knows them of. */
+/** The share of the games without themes for which the other catalogue has some. */
 const KNOWN_THEMES = 0.4
 
 const fetching = (source: string): Task => ({
   work: () => `${games.filter((game) => game.source === source).length} games looked through, none of them new`,
 })
 
-/** Work on the whole catalogue that staff start and the log tells of. */
+/** Tasks for the whole catalogue. Staff start them and read the results in the log. */
 export function createCatalogueTasks({ store, gameMarks: marks, gameTitles: titles, now }: CatalogueTasksOptions) {
   const resting = store.table<{ group: string; until: number }>('catalogue-tasks', ({ group }) => group)
 
@@ -86,7 +86,7 @@ export function createCatalogueTasks({ store, gameMarks: marks, gameTitles: titl
         return `${assigned} listings got a title, ${joined} titles joined`
       },
     },
-    // Staff are told to start the one above next.
+    // After this task, staff are told to start the one above.
     'renormalize-game-titles': {
       work() {
         const { strays, emptied } = titles.rekey()

@@ -6,17 +6,17 @@ import type { Game } from '../games/records.ts'
 export const ENRICHMENT_TYPES = ['tag_mapping', 'description', 'content_safety', 'theme_inference'] as const
 export type EnrichmentType = (typeof ENRICHMENT_TYPES)[number]
 
-/** What is still to be done for a game of the catalogue, or wrong with it. */
+/** Marks of games: what must still be done for them, or what is wrong with them. */
 type Mark =
-  /** These games wait for that enrichment. */
+  /** The games that wait for this enrichment. */
   | EnrichmentType
   | 'icon-lookup-failed'
-  /** Has more than the six tags that staff allow. */
+  /** The game has more than six tags, which is the limit. */
   | 'overtagged'
   | 'no-language'
-  /** For adults alone, whether or not anybody has noticed. */
+  /** The game is for adults only, even if nobody has noticed yet. */
   | 'explicit'
-  /** Taken for explicit: no search finds it. */
+  /** The game was recognised as explicit, so searches don't find it. */
   | 'flagged'
   | 'removed'
 

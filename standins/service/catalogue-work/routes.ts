@@ -9,7 +9,7 @@ function typeIn(query: URLSearchParams) {
   return type
 }
 
-/** What staff start for the whole catalogue. */
+/** The tasks and batch jobs that staff start for the whole catalogue. */
 export function catalogueWorkRoutes({ batchJobs, catalogueTasks, gameMarks }: Service): Route[] {
   return [
     route('POST /api/management/tasks/:task', { access: 'admin' }, ({ params }) => {

@@ -14,7 +14,9 @@ interface ClipsOptions {
   contentReports: ContentReports
 }
 
-/** The clips in players' cloud libraries. Only their owner reaches them, and whoever holds the link to a shared one. */
+/**
+ * The clips in players' cloud libraries. Only their owner can reach them, and for shared clips whoever has the link.
+ */
 export function createClips({ store, files, contentReports }: ClipsOptions) {
   const clips = store.table<CloudClip>('cloud-clips', ({ cloudClipId }) => cloudClipId, sampleClips)
   for (const { cloudClipId } of clips.filter(({ status }) => status === 'PROCESSING')) {
@@ -22,14 +24,14 @@ export function createClips({ store, files, contentReports }: ClipsOptions) {
     clips.change(cloudClipId, { status: 'FAILED' })
   }
 
-  /** Copies that others were sent go with the clip. */
+  /** Copies sent to others are taken down with the original. */
   const isTakenDown = ({ cloudClipId, sharedFrom = cloudClipId }: CloudClip) =>
     [cloudClipId, sharedFrom].some((id) => contentReports.isTakenDown('CLOUD_CLIP', id))
 
   return {
-    /** What takes room, with what staff took down. */
+    /** All clips of the player that need storage, including those that staff have taken down. */
     keptBy: (player: Player) => clips.filter(({ ownerId }) => ownerId === player.userId),
-    /** A clip or a copy of it, whoever has it: for moderation. */
+    /** For moderation: finds a clip or a copy of it, whoever owns it. */
     findAny: (id: string) => clips.get(id) ?? clips.find(({ sharedFrom }) => sharedFrom === id),
     /** Pinned ones first, then newest first. */
     ownedBy: (player: Player) =>
@@ -60,20 +62,20 @@ export function createClips({ store, files, contentReports }: ClipsOptions) {
     madeFrom: (player: Player, uploadId: string) =>
       clips.find((clip) => clip.uploadId === uploadId && clip.ownerId === player.userId),
     add: (clip: CloudClip) => clips.put(clip),
-    /** A clip that has been removed meanwhile stays so. */
+    /** If the clip has been deleted meanwhile, it isn't stored again. */
     change: (clip: CloudClip, fields: Partial<CloudClip>) =>
       clips.change(clip.cloudClipId, fields) ?? { ...clip, ...fields },
     remove({ cloudClipId }: CloudClip) {
       clips.remove((each) => each.cloudClipId === cloudClipId)
     },
-    /** The clips of a post that is gone may be posted again. */
+    /** After a post was deleted, its clips can be posted again. */
     releaseFrom(postId: string) {
       for (const clip of clips.filter((each) => each.postId === postId)) {
         clips.change(clip.cloudClipId, { postId: undefined })
       }
     },
 
-    /** All of them, to be counted. */
+    /** All clips, for statistics. */
     forFigures: () => clips.all(),
     usedBytes: ({ userId }: Pick<Player, 'userId'>) =>
       clips.filter(({ ownerId }) => ownerId === userId).reduce((sum, { sizeBytes }) => sum + sizeBytes, 0),
@@ -84,7 +86,7 @@ export function createClips({ store, files, contentReports }: ClipsOptions) {
     showsFile: (name: string) =>
       clips.find(({ file, poster, filmstrip, copy }) => [file, poster, filmstrip, copy?.file].includes(name)) !==
       undefined,
-    /** Sample clips learn their size and content once their file is there. */
+    /** Sets the size and hash of sample clips once their files exist. */
     async measure() {
       for (const { cloudClipId, file } of clips.filter(({ sizeBytes }) => sizeBytes === 0)) {
         const sizeBytes = await files.sizeOf(file)

@@ -3,7 +3,7 @@ import type { CloudClip } from './records.ts'
 
 /**
  * Returns the clip as others get it, without its location data. That is a copy: the player's own file must stay the
- * same, byte by byte, because the desktop recognises it by its hash. Refuses clips that are too large for others.
+ * same, byte by byte, because the desktop recognises it by its hash. Refuses clips that are too large for this.
  */
 export async function clipForOthers(
   { clips, files, shownMedia }: Pick<Service, 'clips' | 'files' | 'shownMedia'>,

@@ -4,12 +4,12 @@ import type { Companion, MediaKind } from '../media/records.ts'
 export interface CloudClip {
   cloudClipId: string
   ownerId: string
-  /** The upload that brought its file. */
+  /** The id of the upload that brought the file. */
   uploadId?: string | undefined
   file: string
   poster?: string | undefined
   filmstrip?: string | undefined
-  /** The file that others get instead of `of`. It is the same one if that has no private data. */
+  /** The file that others get instead of `of`. If `of` has no private data, it is the same file. */
   copy?: { of: string; file: string } | undefined
   title?: string | undefined
   gameName?: string | undefined
@@ -28,7 +28,7 @@ export interface CloudClip {
   pinned: boolean
   contentHash?: string | undefined
   sharedBy?: string | undefined
-  /** The sender's clip that this one is a copy of. */
+  /** The id of the sender's clip, if this one is a copy of it. */
   sharedFrom?: string | undefined
   shareToken?: string | undefined
   companions: readonly Companion[]

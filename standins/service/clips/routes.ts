@@ -128,7 +128,7 @@ export function clipRoutes(service: Service): Route[] {
       ...(robloxUniverseId !== undefined && { ugc: findExperience(String(robloxUniverseId)) }),
       shareToken: linkAfterChange(player, replaced),
       uploadId,
-      // Players post a clip without waiting for its copy here.
+      // A clip may be posted before its copy is uploaded here, so this looks for the post.
       postId: posts.findByContent(player, upload.contentHash)?.postId ?? replaced?.postId,
       file: upload.file,
       poster: upload.poster ?? (isImage ? upload.file : undefined),
@@ -145,7 +145,7 @@ export function clipRoutes(service: Service): Route[] {
   }
 
   async function addPoster(clip: CloudClip) {
-    const poster = await clipMedia.poster(clip.file).catch(() => undefined) // a film that cannot be read has no poster
+    const poster = await clipMedia.poster(clip.file).catch(() => undefined) // an unreadable video has no preview
     if (poster) clips.change(clip, { poster })
   }
 

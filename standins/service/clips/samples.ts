@@ -42,7 +42,7 @@ export function sampleClips(now: number): CloudClip[] {
     durationSec: sampleFilms[film],
     capturedAt: ago(hours + 0.1),
     createdAt: ago(hours),
-    sizeBytes: 0, // known once the film is made
+    sizeBytes: 0, // set once the video exists
     origin: 'DESKTOP_UPLOAD',
     status: 'READY',
     mediaKind: 'VIDEO',

@@ -11,7 +11,7 @@ import { sharedClipView } from './views.ts'
 
 const MAX_RECIPIENTS = 10
 
-/** Clips that players give to their friends, or show to whoever has the link. */
+/** Sends clips to friends, and shows them to everybody who has the link. */
 export function clipSharingRoutes(service: Service): Route[] {
   const { clips, creators, people, follows, notifications, now } = service
 
@@ -37,7 +37,7 @@ export function clipSharingRoutes(service: Service): Route[] {
     })
   }
 
-  /** Nothing for a clip that is too large for others. */
+  /** Undefined for a clip that is too large for others. */
   const sharedCopyOf = (clip: CloudClip) =>
     clipForOthers(service, clip).catch((error: unknown) => {
       if (error instanceof Refusal) return undefined

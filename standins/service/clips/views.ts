@@ -2,7 +2,7 @@ import { experienceView } from '../games/views.ts'
 import type { Service } from '../topics.ts'
 import type { CloudClip } from './records.ts'
 
-/** A clip as its owner receives it. */
+/** A clip as its owner sees it. */
 export function clipView({ files, people }: Pick<Service, 'files' | 'people'>, clip: CloudClip) {
   const { file, poster, filmstrip, ugc, sharedBy } = clip
   return {
@@ -31,7 +31,7 @@ export function clipView({ files, people }: Pick<Service, 'files' | 'people'>, c
   }
 }
 
-/** The same for everybody who has its link. */
+/** A clip as everybody with its link sees it. */
 export function sharedClipView({ files, people }: Pick<Service, 'files' | 'people'>, clip: CloudClip) {
   const { mediaKind, title, gameName, capturedAt, durationSec, file, poster, ownerId } = clip
   const { displayName, profilePictureLink } = people.ownerCard(ownerId)

@@ -15,7 +15,7 @@ interface CommentsOptions {
   onRemoved: (commentIds: ReadonlySet<string>) => void
 }
 
-/** Comments and their replies. Whether the viewer may see what they are about is checked by whoever asks. */
+/** Comments and their replies. The caller must check whether the viewer may see what they are about. */
 export function createComments({ store, people, contentReports, onRemoved }: CommentsOptions) {
   const comments = store.table<Comment>('comments', ({ commentId }) => commentId, sampleComments)
 
@@ -24,7 +24,7 @@ export function createComments({ store, people, contentReports, onRemoved }: Com
     people.maySee(viewer, authorId) &&
     (viewer?.userId === authorId || !contentReports.isWithheld('COMMENT', commentId))
 
-  /** What this viewer sees under a target, oldest first; replies go with the comment that they answer. */
+  /** The comments on a target that this viewer may see, oldest first. Replies to a hidden comment are hidden, too. */
   function shownOn(target: CommentTarget, viewer: Viewer) {
     const shown = comments.filter((comment) => isOn(comment, target) && isShown(viewer, comment))
     const ids = new Set(shown.map(({ commentId }) => commentId))
@@ -49,18 +49,18 @@ export function createComments({ store, people, contentReports, onRemoved }: Com
   return {
     shownOn,
     findFor,
-    /** For moderation, whoever else may see it. */
+    /** For moderation: finds the comment whoever may see it. */
     get: (commentId: string) => comments.get(commentId),
     writtenBy: ({ userId }: Player) => comments.filter(({ authorId }) => authorId === userId),
     madeBy: (requestKey: string) => comments.find((comment) => comment.requestKey === requestKey),
-    /** All of them, to be counted. */
+    /** All comments, for statistics. */
     forFigures: () => comments.all(),
     add: (comment: Comment) => comments.put(comment),
     setLiked({ commentId, likerIds }: Comment, { userId }: Player, isLiked: boolean) {
       const others = likerIds.filter((id) => id !== userId)
       return comments.change(commentId, { likerIds: isLiked ? [...others, userId] : others })
     },
-    /** Replies go with it. */
+    /** Also removes the replies. */
     remove({ commentId }: Comment) {
       removeWhere((each) => each.commentId === commentId || each.parentCommentId === commentId)
     },

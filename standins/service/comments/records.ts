@@ -2,7 +2,7 @@ import type { Named } from '../people/named.ts'
 
 const COMMENTED = ['POST', 'RATING', 'PLAYLIST'] as const
 
-/** What a comment is about. */
+/** What the comment is about. */
 export interface CommentTarget {
   type: (typeof COMMENTED)[number]
   id: string
@@ -11,10 +11,10 @@ export interface CommentTarget {
 export interface Comment {
   commentId: string
   target: CommentTarget
-  /** Set on replies: the comment at the top that they answer. */
+  /** Only set for replies: the id of the comment that they belong to. */
   parentCommentId?: string | undefined
   authorId: string
-  /** The key of the request that made it, behind its player's id. */
+  /** The author's id and the key of the request that created the comment, to recognise a repeated one. */
   requestKey?: string | undefined
   createdAt: string
   body?: string | undefined

@@ -24,7 +24,7 @@ const PICTURE_PATH = /^\/(?:gifs\/files|storage)\/([\w./-]+)$/
 
 const BASES = { posts: 'POST', ratings: 'RATING', playlists: 'PLAYLIST' } as const
 
-/** The same routes for all that has comments. */
+/** The same routes for everything that can have comments. */
 export const commentRoutes = (service: Service): Route[] =>
   (['posts', 'ratings', 'playlists'] as const).flatMap((base) => routesUnder(base, service))
 
@@ -173,7 +173,7 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
 
 const COMMENTED = { POST: 'postCommented', RATING: 'reviewCommented', PLAYLIST: 'playlistCommented' } as const
 
-/** Where a notification about the comment leads. */
+/** What a notification about the comment links to. */
 const subjectOf = ({ target: { type, id } }: Comment, slug: string | undefined) => ({
   targetType: type,
   targetId: id,

@@ -8,7 +8,7 @@ import type { Comment, CommentTarget } from './records.ts'
 
 const MINUTE_MS = 60_000
 
-/** The first word under the best-known posts. */
+/** The first comment on the best-known posts. */
 const firstWords: Readonly<Record<string, [author: string, body: string]>> = {
   [samplePostId(1)]: ['Tamsin', 'I stopped breathing at 0:05'],
   [samplePostId(3)]: ['Brandt', 'Closed for renovation'],
@@ -16,7 +16,7 @@ const firstWords: Readonly<Record<string, [author: string, body: string]>> = {
   [samplePostId(7)]: ['IlseVanDoorn', 'You are hired'],
 }
 
-/** How many comments a post has; the others have few, or none. */
+/** How many comments these posts have. All others have few, or none. */
 const longThreads: Readonly<Record<string, number>> = {
   [samplePostId(1)]: 45,
   [samplePostId(3)]: 31,
@@ -26,7 +26,7 @@ const longThreads: Readonly<Record<string, number>> = {
   [samplePostId(10)]: 38,
 }
 
-/** Under this one nobody answers anybody, and under that one everybody answers the first. */
+/** The first of these posts has no replies. On the second, all comments are replies to the first one. */
 const [LOOSE_TALK, ONE_TALK] = [samplePostId(1), samplePostId(10)]
 
 const bodies = [
@@ -77,7 +77,7 @@ const replies = [
 
 const gifs = ['heart-bounce', 'skull-shake', 'trophy-bounce', 'flame-flicker', 'ghost-float', 'star-spin']
 
-/** Most comments get a heart or none; a few are loved. */
+/** Most comments have one like or none; a few have many. */
 const likersOf = (commentId: string) =>
   pickSome(samplePlayerIds, Math.floor(chance('loved', commentId) ** 6 * 24), commentId)
 
@@ -113,7 +113,7 @@ function thread(target: CommentTarget, count: number, startedAt: number, now: nu
 function underPost(postId: string, createdAt: string, now: number) {
   const startedAt = Date.parse(createdAt)
   const few = Math.floor(chance('comments', postId) ** 4 * 14)
-  // The talk under a post lasts a day or two.
+  // People comment on a post for a day or two.
   const endedAt = Math.min(now, startedAt + 40 * 60 * MINUTE_MS)
   const comments = thread({ type: 'POST', id: postId }, longThreads[postId] ?? few, startedAt, endedAt)
   const [author, body] = firstWords[postId] ?? []

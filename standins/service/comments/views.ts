@@ -21,7 +21,7 @@ export function commentView({ people, url }: Topics, comment: Comment, viewer: V
   }
 }
 
-/** What a card tells of the talk under it: how much there is, and the comment that people like best. */
+/** What a card shows of the comments: their number, and the one with the most likes. */
 export function talkView({ people, comments }: Topics, target: CommentTarget, viewer: Viewer) {
   const shown = comments.shownOn(target, viewer)
   const [top] = shown

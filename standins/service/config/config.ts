@@ -1,6 +1,6 @@
 import type { Store } from '../data/store.ts'
 
-/** What clients ask the service for by name, such as the versions that are still welcome. */
+/** Settings that clients ask for by name, such as the oldest supported version. */
 export const openConfig = (store: Store) =>
   store.table<{ key: string; value: string }>(
     'config',

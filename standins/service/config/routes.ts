@@ -7,7 +7,7 @@ import type { Service } from '../topics.ts'
 const version = z.string().regex(/^\d+\.\d+\.\d+$/, 'Not a version')
 const FLOORS = ['FRONTEND_VERSION', 'DESKTOP_MIN_VERSION'] as const satisfies AppConfigKey[]
 const OTHERS = ['PROMO_MESSAGE', 'GAME_JAM_ACTIVE'] as const satisfies AppConfigKey[]
-/** Clients below a floor ask for an update. */
+/** Clients that are older than this version ask for an update. */
 const floor = z.object({ key: z.enum(FLOORS), value: version })
 const setting = z.union([floor, z.object({ key: z.enum(OTHERS), value: z.string() })])
 
@@ -27,7 +27,7 @@ export const configRoutes = ({ config, events, updateLog }: Service): Route[] =>
   route('GET /api/config/:key', { access: 'anyone' }, ({ params: { key } }) => {
     const known = [...FLOORS, ...OTHERS].find((each) => each === key)
     if (!known) throw notFound('setting')
-    return config.get(known) ?? { key: known, value: null } // nobody has set it yet
+    return config.get(known) ?? { key: known, value: null } // not set yet
   }),
   route('PATCH /api/management/config', { access: 'admin', body: setting }, ({ body }) => {
     const entry = config.put(body)

@@ -4,7 +4,7 @@ import type { Circulars } from '../mail/circulars.ts'
 import type { People } from '../people/people.ts'
 
 interface StoredNote extends UpdateLog {
-  /** The versions of which everybody has had mail. */
+  /** The versions about which a mail was sent. */
   mailed: readonly string[]
 }
 
@@ -22,7 +22,9 @@ const sample: StoredNote = {
   mailed: ['3.4.0'],
 }
 
-/** The one note that players see after an update. A version is mailed once, however often its note is corrected. */
+/**
+ * The note that players see after an update. There is one mail for each version, however often its note is corrected.
+ */
 export function createUpdateLog(options: { store: Store; people: People; circulars: Circulars }) {
   const { store, people, circulars } = options
   const notes = store.table<StoredNote>(
@@ -39,7 +41,7 @@ export function createUpdateLog(options: { store: Store; people: People; circula
   }
 
   return {
-    /** Also one that is not out yet. */
+    /** The note, even if it isn't published yet. */
     current(): UpdateLog | undefined {
       const [stored] = notes.all()
       if (!stored) return undefined

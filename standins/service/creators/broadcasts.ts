@@ -31,7 +31,7 @@ const letterOf = ({ subject, markdown }: Message): Letter => ({
   link: { label: 'Open your creator dashboard', path: '/dashboard' },
 })
 
-/** What all members of the creator program get by mail, unless they switched that off. */
+/** Mails to all members of the creator program, except those who have unsubscribed. */
 export function createBroadcasts({ store, people, creators, circulars, now }: BroadcastsOptions) {
   const sent = store.table<Broadcast>('creator-broadcasts', ({ broadcastId }) => broadcastId)
   let isSending = false

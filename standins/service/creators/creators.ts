@@ -86,7 +86,7 @@ export function createCreators({ store, people, signupCodes, mailbox, notificati
     createdAt: timestamp(),
   })
 
-  /** Everything that makes a player a creator, at once. */
+  /** Makes a player a member of the program, with badge, term and code. */
   function admit(userId: string, requestKey?: string) {
     const player = people.change({ userId }, { verified: true })
     signupCodes.grant(player)
@@ -100,7 +100,7 @@ export function createCreators({ store, people, signupCodes, mailbox, notificati
     const { status, term } = membershipOf(userId) ?? {}
     if (status === 'ACTIVE')
       return { ...NO_DATES, state: status, termNumber: term?.number ?? null, termEndsAt: term?.endsAt ?? null }
-    // Nobody's term has ended who was invited and never came.
+    // A player who was invited but never joined has no term that could have ended.
     if (status && (status === 'INVITED' || term)) return { ...NO_DATES, state: status }
 
     const application = applications.all().findLast((each) => each.userId === userId)
@@ -113,15 +113,15 @@ export function createCreators({ store, people, signupCodes, mailbox, notificati
     return { ...NO_DATES, state: 'NOT_APPLIED' }
   }
 
-  /** The signups that the term is credited with. */
+  /** The signups that count for this term. */
   const signupsOf = (userId: string, { startsAt, endsAt, correction }: CreatorTerm) =>
     Math.max(0, signupCodes.countFor(userId, Date.parse(startsAt), Date.parse(endsAt)) + correction)
 
   return {
-    /** What the player may do about the program now. */
+    /** What the player can currently do: apply, join, wait and so on. */
     stateOf,
     membershipOf,
-    /** How much of the cloud the player may fill. */
+    /** The size of the player's cloud storage. */
     storageBytes: ({ userId }: Pick<Player, 'userId'>) =>
       membershipOf(userId)?.status === 'ACTIVE' ? CREATOR_STORAGE_BYTES : STORAGE_BYTES,
     signupsOf,
@@ -149,7 +149,7 @@ export function createCreators({ store, people, signupCodes, mailbox, notificati
       if (application.status !== 'PENDING') throw new Refusal(409, 'DECIDED', 'Somebody has decided this already')
       const { userId } = application
       if (verdict.status === 'REJECTED') write(userId, 'rejected')
-      // Staff may have taken them in meanwhile: their term goes on.
+      // Staff may have made the player a member meanwhile. That term continues.
       else if (membershipOf(userId)?.status !== 'ACTIVE') admit(userId)
       return applications.put({ ...application, ...verdict, reviewedAt: timestamp() })
     },
@@ -172,7 +172,7 @@ export function createCreators({ store, people, signupCodes, mailbox, notificati
       if (membershipOf(userId)?.status === 'ACTIVE') throw new Refusal(409, 'IS_MEMBER', 'They are a member already')
       return admit(userId, requestKey)
     },
-    /** The invited player comes. */
+    /** The invited player joins the program. */
     join({ userId }: Player, requestKey: string) {
       if (membershipOf(userId)?.status !== 'INVITED')
         throw new Refusal(403, 'NOT_INVITED', 'Only invited creators can join')
@@ -191,7 +191,7 @@ export function createCreators({ store, people, signupCodes, mailbox, notificati
       const term = membership.status === 'ACTIVE' && membership.term && { ...membership.term, endsAt: timestamp() }
       return memberships.put({ ...membership, status: 'ENDED', term: term || membership.term })
     },
-    /** New signups keep adding to the number. */
+    /** Sets the number of signups. Later ones are added to it. */
     correctSignups(membershipId: string, count: number) {
       const membership = findMembership(membershipId)
       const { userId, term } = membership

@@ -2,7 +2,7 @@ import type { Letter } from '../mail/records.ts'
 
 const page = { label: 'Open the creator program', path: '/creators' }
 
-/** What the creator program writes to one player at a time. */
+/** The program's mails to single players. */
 export const letters = {
   applied: {
     subject: 'We have your application',

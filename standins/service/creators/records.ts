@@ -3,24 +3,23 @@ import type { CreatorChannel } from '../../../shared/service/creators.ts'
 export interface SignupCode {
   codeId: string
   code: string
-  /** What staff call it. */
+  /** The name that staff have given to the code. */
   name: string
   description?: string | undefined
-  /** Nobody's, where we hand out a code ourselves. */
+  /** Null for a code that we give out ourselves. */
   userId: string | null
-  /** Only then does it count who came by it. */
+  /** Whether signups with this code are counted. */
   active: boolean
   requestKey?: string | undefined
 }
 
-/** Who came by which code. */
+/** A newcomer, and the code that they used. */
 export interface Signup {
   userId: string
   code: string
   at: string
 }
 
-/** What a player asks to be taken into the creator program with. */
 export interface CreatorApplication {
   applicationId: string
   userId: string
@@ -32,16 +31,16 @@ export interface CreatorApplication {
   status: 'PENDING' | 'ACCEPTED' | 'REJECTED'
   reviewNote?: string | undefined
   reviewedAt?: string | undefined
-  /** Of the request that changed it last. */
+  /** The key of the request that last changed it, to recognise a repeated one. */
   requestKey?: string | undefined
 }
 
 export interface CreatorTerm {
-  /** From 1. */
+  /** Counted from 1. */
   number: number
   startsAt: string
   endsAt: string
-  /** What staff added to the signups that were counted, or took off them. */
+  /** The number that staff have added to the counted signups. It may be negative. */
   correction: number
 }
 
@@ -49,14 +48,14 @@ export interface CreatorMembership {
   membershipId: string
   userId: string
   status: 'INVITED' | 'ACTIVE' | 'ENDED'
-  /** The current or the last one; nothing before the first. */
+  /** The current or last term; null before the first. */
   term: CreatorTerm | null
   createdAt: string
-  /** Of the request that changed it last. */
+  /** The key of the request that last changed it, to recognise a repeated one. */
   requestKey?: string | undefined
 }
 
-/** A letter that went to all creators. */
+/** A mail to all creators. */
 export interface Broadcast {
   broadcastId: string
   requestKey: string

@@ -22,7 +22,7 @@ const application = z.object({
   contentDescription: z.string().trim().min(1).max(500),
 })
 
-/** What players see of the creator program, and how newcomers count for those who brought them. */
+/** What players see of the creator program, and how signups are credited to those who invited them. */
 export function creatorRoutes({ url, profiles, signupCodes, creators, now }: Service): Route[] {
   const appliedOnce = createOnce(creators.applicationBy)
   const joinedOnce = createOnce(creators.membershipBy)

@@ -7,7 +7,7 @@ const DAY_MS = 86_400_000
 const TERM_DAYS = 91
 const MAX_SIGNUP_DAYS = 90
 
-/** Creators have one, and some players who asked for one. */
+/** The codes of creators, and of some players who have asked for one. */
 const holders: readonly [code: string, name: string, player?: string][] = [
   ['OKTO_9', 'okto_9', 'okto_9'],
   ['ILSE', 'Ilse', 'IlseVanDoorn'],
@@ -47,7 +47,7 @@ export const sampleSignups = (now: number): Signup[] =>
 
 const daysAgo = (now: number, days: number) => new Date(now - days * DAY_MS).toISOString()
 
-/** Since when the current term runs, or the last one ran; nothing for those who have yet to come. */
+/** The day on which the current or last term began. Undefined for players who haven't joined yet. */
 const members: readonly [
   player: string,
   status: CreatorMembership['status'],
@@ -88,7 +88,7 @@ interface Sample {
   note?: string
 }
 
-/** The oldest first. */
+/** Oldest first. */
 const applied: readonly Sample[] = [
   {
     player: 'IlseVanDoorn',

@@ -11,16 +11,16 @@ type NewCode = Omit<SignupCode, 'codeId' | 'active'>
 
 interface Referral {
   code?: string | undefined
-  /** Whose profile brought the newcomer here. */
+  /** The player whose profile the newcomer has visited. */
   profile?: string | undefined
 }
 
-/** The client names who brought a newcomer right after the sign-up; players who have been here longer don't count. */
+/** Only players who are this new can be credited to somebody. The client reports that right after the sign-up. */
 const NEWCOMER_MS = 24 * 3_600_000
 const MIN_CODE = 3
 const MAX_CODE = 20
 
-/** The codes that players hand out, and who came by them. */
+/** The codes with which players invite others, and who has used them. */
 export function createSignupCodes({ store, people, now }: { store: Store; people: People; now: () => number }) {
   const codes = store.table<SignupCode>('signup-codes', ({ code }) => code, sampleSignupCodes)
   const signups = store.table<Signup>('signups', ({ userId }) => userId, sampleSignups)
@@ -42,7 +42,7 @@ export function createSignupCodes({ store, people, now }: { store: Store; people
   return {
     codeOf,
     find,
-    /** The newest first. */
+    /** Newest first. */
     all: () => codes.all().toReversed(),
     add,
     madeBy: (requestKey: string) => codes.find((code) => code.requestKey === requestKey),
@@ -51,7 +51,7 @@ export function createSignupCodes({ store, people, now }: { store: Store; people
       if (!code) throw notFound('code')
       return codes.put({ ...code, active })
     },
-    /** Gives the player a code after their name, unless they have one. */
+    /** Gives the player a code made from their name, unless they have one. */
     grant({ userId, displayName }: Player) {
       if (codes.find((code) => code.userId === userId)) return
       const plain = displayName
@@ -65,7 +65,7 @@ export function createSignupCodes({ store, people, now }: { store: Store; people
       }
       add({ code, name: displayName, userId })
     },
-    /** Each newcomer counts once, and nobody for themselves. */
+    /** Credits a newcomer to the owner of a code. Each counts once, and nobody for themselves. */
     attribute({ userId, createdAt }: Player, referral: Referral) {
       const code = find(referral)
       const isNewcomer = now() - Date.parse(createdAt) < NEWCOMER_MS && !signups.get(userId)
@@ -73,7 +73,7 @@ export function createSignupCodes({ store, people, now }: { store: Store; people
         signups.put({ userId, code: code.code, at: new Date(now()).toISOString() })
     },
     countOf: (code: string) => signups.filter((signup) => signup.code === code).length,
-    /** By all codes that are the player's, also those that are off by now. */
+    /** The signups with any of the player's codes, including those that were turned off later. */
     countFor(userId: string, since: number, until = Infinity) {
       const own = new Set(codes.filter((code) => code.userId === userId).map(({ code }) => code))
       return signups.filter(({ code, at }) => own.has(code) && Date.parse(at) >= since && Date.parse(at) < until).length

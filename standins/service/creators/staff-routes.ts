@@ -23,7 +23,6 @@ const newCode = z.object({
 
 const message = z.object({ subject: z.string().trim().min(1).max(150), markdown: z.string().regex(/\S/) })
 
-/** What staff do for the creator program. */
 export function creatorStaffRoutes({ broadcasts, creators, signupCodes, people }: Service): Route[] {
   const nameOf = (userId: string | null) => people.card(userId ?? undefined)?.displayName ?? null
 

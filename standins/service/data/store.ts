@@ -23,7 +23,7 @@ export interface Store {
 }
 
 export function createStore({ folder, now }: { folder: string; now: () => number }): Store {
-  chmodSync(makeFolder(folder), 0o700) // it holds addresses and clips of its players
+  chmodSync(makeFolder(folder), 0o700) // contains addresses and clips of players
   const records = openRecordsFolder(folder)
   const tables = new Map<string, { reset(): void; save(): void; close(): void }>()
   let settling: NodeJS.Immediate | undefined

@@ -1,7 +1,7 @@
 import type { Store } from '../data/store.ts'
 import { withEmoji } from './emoji.ts'
 
-/** How the bot greets newcomers of our Discord server. */
+/** How the bot greets new members of our Discord server. */
 interface Welcome {
   enabled: boolean
   channelId: string | null
@@ -19,7 +19,7 @@ const channel = (id: number, name: string, category: string | null = null, posta
 })
 const NEWCOMERS = channel(102, 'say-hello', 'Start here')
 
-/** The server, as the bot sees it. */
+/** The information about the server that the bot reports. */
 export const discordGuild = {
   available: true,
   name: 'Kestova',

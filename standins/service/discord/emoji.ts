@@ -1,4 +1,4 @@
-/** The shortcodes that people use when they greet somebody, and some more. */
+/** Common shortcodes, especially for greetings. */
 const EMOJI = new Map(
   Object.entries({
     wave: '👋',
@@ -82,6 +82,6 @@ const EMOJI = new Map(
   }),
 )
 
-/** Unknown ones stay as they are, and so do the server's own emoji, such as `<:torrib:42>`. */
+/** Unknown shortcodes stay as they are, and so do the server's own emoji, such as `<:torrib:42>`. */
 export const withEmoji = (text: string) =>
   text.replaceAll(/(?<!<a?):([a-z0-9_+-]+):/g, (shortcode, name: string) => EMOJI.get(name) ?? shortcode)

@@ -7,7 +7,6 @@ import type { Post } from '../posts/records.ts'
 import { CATEGORIES, type Category, type Dismissal, type FeedPreferences, type Pick } from './records.ts'
 import { samplePicks, samplePreferences } from './samples.ts'
 
-/** One place of the feed. */
 export type Entry = { key: string; at: string } & (
   | { post: Post; repostedBy?: string | undefined }
   | { pick: Pick; post?: undefined }
@@ -27,13 +26,13 @@ interface FeedOptions {
   follows: Follows
 }
 
-/** What stands in each player's feed, and in which order: newest first, and from the top again after the last. */
+/** The entries of each player's feed: newest first, and again from the top after the last one. */
 export function createFeed({ store, posts, follows }: FeedOptions) {
   const picks = store.table<Pick>('feed-picks', ({ pickId }) => pickId, samplePicks)
   const preferences = store.table<FeedPreferences>('feed-preferences', ({ userId }) => userId, samplePreferences)
   const dismissals = store.table<Dismissal>('game-dismissals', ({ userId, gameId }) => `${userId} ${gameId}`)
 
-  /** A post that came by a friend's repost has the time and the name of the latest one. */
+  /** A post that was reposted by friends has the time and the name of the latest repost. */
   function postEntry(post: Post, viewer: Viewer): Entry {
     const key = `CONNECTION_POST:${post.postId}`
     const reposts = Object.entries(post.reposts)
@@ -89,7 +88,7 @@ type Place = { at: string; key: string }
 
 const byTime = (a: Place, b: Place) => b.at.localeCompare(a.at) || a.key.localeCompare(b.key)
 
-/** Where a page ended: how often the list has started over, and the last item, unless a new round begins. */
+/** Where a page ended: how often the list has started again, and the last item, unless a new round begins. */
 interface Cursor {
   round: number
   last?: Place | undefined
@@ -110,7 +109,7 @@ function readCursor(text: string | null): Cursor {
 interface PageOptions {
   limit: number
   cursor: string | null
-  /** After the last item, the list starts over. */
+  /** After the last item, the list starts again. */
   startsOver: boolean
 }
 

@@ -14,7 +14,7 @@ export interface FeedPreferences {
 
 const PICKED_TYPES = ['GAME', 'PLAYLIST', 'REVIEW', 'ARTICLE', 'PRICE_DEAL', 'ACTIVITY', 'STREAM'] as const
 
-/** Something other than a post that the feed recommends, at its place in time among the posts. */
+/** A recommended item that isn't a post. Its time determines its place among the posts. */
 export interface Pick {
   pickId: string
   itemType: (typeof PICKED_TYPES)[number]
@@ -22,7 +22,7 @@ export interface Pick {
   at: string
 }
 
-/** A game that a player wants to see no more of. */
+/** A game that a player doesn't want to see again. */
 export interface Dismissal {
   userId: string
   gameId: string

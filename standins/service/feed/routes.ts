@@ -63,7 +63,7 @@ export function feedRoutes(service: Service): Route[] {
         .filter(({ verified, userId }) => verified && userId !== player?.userId)
         .map((user) => ({ user })),
     })),
-    // The report is checked but not stored, because this feed isn't ranked by what people have seen.
+    // The request is checked but not stored, because this feed doesn't depend on what people have seen.
     route(
       'POST /api/feed/impressions',
       { access: 'player', body: z.object({ impressions: z.array(impression).max(100) }) },

@@ -7,7 +7,7 @@ import { CATEGORIES, type FeedPreferences, type Pick } from './records.ts'
 const gameIds = (...names: readonly string[]) => names.map((name) => findGame(name)?.externalGameId ?? '')
 const numbered = (name: string, ...numbers: readonly number[]) => numbers.map((number) => `${name}-${number}`)
 
-/** What is recommended of each kind, again from the start after the last. */
+/** The recommended items of each kind. After the last one, they start again. */
 const picked: Readonly<Record<Pick['itemType'], readonly string[]>> = {
   GAME: gameIds('Gloamwood', 'Orbital Debt', 'Hollow Reach', 'Longnight', 'Driftline 88', 'Emberwake', 'Pocket Derby'),
   PLAYLIST: numbered('playlist', 6, 3, 5, 4, 8, 7, 9),
@@ -18,13 +18,13 @@ const picked: Readonly<Record<Pick['itemType'], readonly string[]>> = {
   STREAM: ['okto_9', 'Yukimi_雪見', 'IlseVanDoorn'].map(idOf),
 }
 
-/** First one of each kind; later, more of what people open often. */
+/** The kinds of recommended items in their order: first one of each, later more of the popular kinds. */
 const order: readonly Pick['itemType'][] = [
   ...(['REVIEW', 'GAME', 'STREAM', 'PLAYLIST', 'PRICE_DEAL', 'ACTIVITY', 'ARTICLE'] as const),
   ...(['GAME', 'REVIEW', 'PLAYLIST', 'REVIEW', 'GAME', 'ARTICLE', 'REVIEW', 'PRICE_DEAL', 'ACTIVITY'] as const),
 ]
 
-/** A pick after every second post at first, after every fourth later on. */
+/** Whether a recommendation follows this post: at first after every second post, later after every fourth. */
 const isFollowed = (place: number) => (place < 16 ? place % 2 === 1 : place % 4 === 3)
 
 export function samplePicks(now: number): Pick[] {
@@ -43,6 +43,6 @@ export function samplePicks(now: number): Pick[] {
     })
 }
 
-/** Sample players have chosen long ago; new ones are asked. */
+/** The sample players have chosen their topics. New players are asked. */
 export const samplePreferences = (): FeedPreferences[] =>
   sampleAccounts().map(({ accountId }) => ({ userId: accountId.replace('email|', ''), categories: CATEGORIES }))

@@ -12,7 +12,7 @@ import { reviewItemView } from '../reviews/views.ts'
 import type { Service } from '../topics.ts'
 import type { Entry } from './feed.ts'
 
-/** What an item is about stands in these fields; undefined when it is gone, or not for this viewer. */
+/** Returns the fields with the item's content; undefined if it was deleted, or if this viewer may not see it. */
 type PickedView<Fields extends keyof FeedItem> = (
   service: Service,
   id: string,
@@ -90,7 +90,7 @@ const pickedViews = {
   STREAM: PickedView<'stream'>
 }
 
-/** Why this game: each game always has the same reason. */
+/** The reason for recommending a game. It is always the same for the same game. */
 function reasonFor(gameId: string) {
   const game = findGameById(gameId)
   const anchorGameTitle = findGameById('game-5')?.name ?? null

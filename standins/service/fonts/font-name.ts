@@ -1,7 +1,7 @@
 const FAMILY_NAME = 1
 const TYPOGRAPHIC_FAMILY_NAME = 16
 
-/** The family name that a TrueType or OpenType font gives itself; '' without one, undefined when it isn't a font. */
+/** The family name that a TrueType or OpenType font contains; '' if there is none, undefined if this isn't a font. */
 export function familyNameOf(font: Buffer): string | undefined {
   const signature = font.subarray(0, 4).toString('latin1')
   if (!['\0\u0001\0\0', 'OTTO', 'true'].includes(signature)) return undefined
@@ -9,7 +9,7 @@ export function familyNameOf(font: Buffer): string | undefined {
     const table = findTable(font, 'name')
     return table && readName(table)
   } catch (error) {
-    if (error instanceof RangeError) return undefined // an offset beyond the end: a damaged font
+    if (error instanceof RangeError) return undefined // an offset beyond the end, so the font is damaged
     throw error
   }
 }

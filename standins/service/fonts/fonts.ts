@@ -4,7 +4,7 @@ import type { Font } from './records.ts'
 
 export type Fonts = ReturnType<typeof createFonts>
 
-/** The fonts that players have uploaded. Nobody else may use them: a licence is its owner's. */
+/** The fonts that players have uploaded. Only their owner may use them, because licences are personal. */
 export function createFonts(store: Store) {
   const fonts = store.table<Font>('fonts', ({ id }) => id)
 

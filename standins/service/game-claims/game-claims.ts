@@ -20,7 +20,7 @@ interface GameClaimsOptions {
 
 const MAX_WAITING = 10
 
-/** Who says that they made which game, and what became of it. */
+/** Players' claims to have made a game, and the decisions about them. */
 export function createGameClaims({ store, people, notifications, now }: GameClaimsOptions) {
   const claims = store.table<GameClaim>('game-claims', ({ claimId }) => claimId, sampleGameClaims)
 
@@ -30,7 +30,7 @@ export function createGameClaims({ store, people, notifications, now }: GameClai
   return {
     /** Newest first. */
     ownedBy,
-    /** After a rejection, the player may come back with a better proof. */
+    /** After a rejection, the player can claim the game again with a better proof. */
     add(player: Player, claim: NewClaim) {
       const standing = ownedBy(player).filter(({ status }) => status !== 'REJECTED')
       const isKnown = standing.some(({ externalGameId }) => isSameGame(externalGameId, claim.externalGameId))

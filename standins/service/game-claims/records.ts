@@ -1,4 +1,4 @@
-/** A player says that they made a game; approved, it stands on their profile. */
+/** A player's claim to have made a game. Once approved, the game is shown on their profile. */
 export interface GameClaim {
   claimId: string
   userId: string

@@ -17,10 +17,10 @@ interface Offer {
 
 const digestOf = (png: Buffer) => createHash('sha256').update(png).digest('hex')
 
-/** Icons that players' computers read out of their games, and what staff make of them. */
+/** The icons that players' computers have extracted from their games, and what staff have decided about them. */
 export function createGameIcons({ store, files, now }: { store: Store; files: Files; now: () => number }) {
   const icons = store.table<GameIcon>('game-icons', ({ gameProcessIconId }) => gameProcessIconId, sampleGameIcons)
-  /** Pictures that no game may have. They stay when the game they came with is open to uploads again. */
+  /** Pictures that no game may have. They stay blocked even if staff allow new uploads for their game. */
   const blocked = store.table<{ digest: string }>('blocked-game-icons', ({ digest }) => digest)
 
   const iconNamed = (name: string) => icons.find(({ displayName }) => nameKeyOf(displayName) === nameKeyOf(name))
@@ -45,7 +45,10 @@ export function createGameIcons({ store, files, now }: { store: Store; files: Fi
         .filter((icon) => !status || icon.status === status)
         .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)),
 
-    /** The picture that stands for a game: the one that its players sent, or that staff linked to it. */
+    /**
+     * The address of a game's icon: one that staff have linked to the game, otherwise one that players have sent for
+     * its name.
+     */
     pictureOf(name: string, game?: Game): string | undefined {
       const linked = ({ linkedExternalGameId: id }: GameIcon) => !!id && !!game && isSameGame(id, game.externalGameId)
       const shown = icons.filter(({ status }) => status !== 'REJECTED')
@@ -53,7 +56,7 @@ export function createGameIcons({ store, files, now }: { store: Store; files: Fi
       return icon && files.address(icon.file)
     },
 
-    /** The first picture goes live; later ones only count when they are the same. */
+    /** The first picture that is sent becomes the game's icon. Later ones are only counted if they are the same. */
     async offer({ userId }: Player, { gameName, executable, png }: Offer) {
       const digest = digestOf(png)
       const icon = iconNamed(gameName)
@@ -85,7 +88,7 @@ export function createGameIcons({ store, files, now }: { store: Store; files: Fi
       icons.change(id, change)
     },
 
-    /** Takes the picture down wherever it shows, and closes the game to others. */
+    /** Removes the picture from all games, and refuses new pictures for this game. */
     reject(id: string) {
       const { digest } = iconWith(id)
       blocked.put({ digest })
@@ -93,13 +96,13 @@ export function createGameIcons({ store, files, now }: { store: Store; files: Fi
       icons.change(id, { status: 'REJECTED' })
     },
 
-    /** The next player's picture becomes the game's icon. */
+    /** Allows new pictures again. The next one that is sent becomes the game's icon. */
     reopen(id: string) {
       if (iconWith(id).status !== 'REJECTED') throw new Refusal(409, 'NOT_REJECTED', 'This game is open to uploads')
       icons.remove((icon) => icon.gameProcessIconId === id)
     },
 
-    /** Staff's own picture is not changed by uploads. */
+    /** Sets a picture that staff have chosen. Players can't replace it. */
     async replace(id: string, png: Buffer) {
       iconWith(id)
       icons.change(id, { ...(await keepPicture(png)), status: 'LOCKED', agreedByIds: [] })

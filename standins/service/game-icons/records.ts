@@ -1,14 +1,14 @@
-/** The icon of a game that the catalogue has none for, as a player's computer read it out of the game's program. */
+/** An icon that a player's computer has extracted from a game's program, for games without an icon in the catalogue. */
 export interface GameIcon {
   gameProcessIconId: string
   displayName: string
   executable: string | null
   file: string
-  /** Tells the same picture again, under whatever name it comes. */
+  /** The hash of the picture, to recognise it under other names. */
   digest: string
   status: 'ACTIVE' | 'LOCKED' | 'REJECTED'
   submittedById: string
-  /** Other players who sent the same picture. */
+  /** Other players who have sent the same picture. */
   agreedByIds: readonly string[]
   createdAt: string
   linkedExternalGameId: string | null

@@ -9,7 +9,7 @@ const SHORT_NAME = 3
 
 export type GameTitles = ReturnType<typeof createGameTitles>
 
-/** Which listings of the shops are the same game. */
+/** Decides which entries of different shops are the same game. */
 export function createGameTitles({ store }: { store: Store }) {
   const titles = store.table<GameTitle>('game-titles', ({ titleId }) => titleId, sampleTitles)
   const listings = store.table<TitleListing>(
@@ -52,7 +52,7 @@ export function createGameTitles({ store }: { store: Store }) {
     return title.developer ? 'AMBIGUOUS_MATCH' : 'INSUFFICIENT_EVIDENCE'
   }
 
-  /** Joins titles of one name and one developer. What a person decided stays. */
+  /** Joins titles with the same name and developer, except those that staff have decided about. */
   function consolidate() {
     let joined = 0
     for (const { titleId } of titles.filter(({ isSettled, reviewReason }) => !isSettled && reviewReason !== null)) {
@@ -98,7 +98,7 @@ export function createGameTitles({ store }: { store: Store }) {
     },
 
     consolidate,
-    /** Gives each listing a title. */
+    /** Gives a title to each entry without one. */
     assign() {
       const waiting = listings.filter(({ titleId }) => titleId === null)
       for (const listing of waiting) {
@@ -107,7 +107,7 @@ export function createGameTitles({ store }: { store: Store }) {
       }
       return { assigned: waiting.length, joined: consolidate() }
     },
-    /** Lets go of listings whose name is not that of their title. */
+    /** Removes entries from their title if their names differ. */
     rekey() {
       const strays = titles
         .filter(({ isSettled }) => !isSettled)

@@ -1,25 +1,25 @@
 const REVIEW_REASONS = ['NAME_TOO_SHORT', 'AMBIGUOUS_MATCH', 'INSUFFICIENT_EVIDENCE'] as const
 export type ReviewReason = (typeof REVIEW_REASONS)[number]
 
-/** One game, whatever shops list it. */
+/** A game, independent of the shops that list it. */
 export interface GameTitle {
   titleId: string
   canonicalName: string
   releaseYear: number | null
   developer: string | null
-  /** Why a person has to look at it. */
+  /** Why staff must check it. */
   reviewReason: ReviewReason | null
-  /** A person has; no job changes it any more. */
+  /** Staff have checked it, so no job changes it any more. */
   isSettled: boolean
 }
 
-/** A game as one shop lists it. */
+/** A game's entry in one shop. */
 export interface TitleListing {
   externalGameId: string
   source: string
   name: string
   releaseYear: number | null
   developer: string | null
-  /** None until the next job gives it one. */
+  /** Null until the next job assigns a title. */
   titleId: string | null
 }

@@ -3,7 +3,7 @@ import { route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
 import type { GameTitle } from './records.ts'
 
-/** These lists call the size of a page its limit. */
+/** For these lists, the size of a page is called `limit`. */
 const pageAsked = (query: URLSearchParams) =>
   new URLSearchParams({ size: query.get('limit') ?? '10', page: query.get('page') ?? '0' })
 

@@ -13,7 +13,7 @@ const CASE_EVERY = 10
 
 const yearOf = ({ releasedOn }: Game) => (releasedOn ? Number(releasedOn.slice(0, 4)) : null)
 
-/** What the shops of the catalogue list, each game under one title. */
+/** The shops' entries for all games in the catalogue, with one title for each game. */
 function listedGames(): Samples {
   const titles = games.map((game, index): GameTitle => ({
     titleId: `title-${index + 1}`,
@@ -36,7 +36,7 @@ function listedGames(): Samples {
   return { titles, listings }
 }
 
-/** A title that the last store fetch brought, with its listings. */
+/** A title from the last import, with its entries. */
 function arrival(
   id: string,
   title: Pick<GameTitle, 'canonicalName' | 'releaseYear' | 'developer' | 'reviewReason'>,
@@ -56,7 +56,7 @@ function arrival(
   }
 }
 
-/** Games that came to another shop under a name that is taken, and only a person can tell whether they are the same. */
+/** Games whose name also exists in another shop. Only staff can decide whether they are the same. */
 function sameNames(): Samples[] {
   const known = games.filter(({ developer, picture }) => developer && !picture)
   return known
@@ -68,7 +68,7 @@ function sameNames(): Samples[] {
       const title = {
         canonicalName: game.name,
         releaseYear: isVague ? null : (yearOf(game) ?? 0) + (index % 4),
-        // Some shops have since told who made it: the next job joins those.
+        // For some of them, the shop has told the developer since, so the next job joins them.
         developer: isVague ? null : index % 5 === 1 ? (game.developer ?? null) : 'Harbour & Sons',
         reviewReason,
       }
@@ -91,7 +91,7 @@ const withShortNames = () =>
     ]
   })
 
-/** Listings of last night, which no job has seen yet. */
+/** Entries from last night that no job has processed yet. */
 const unassigned = (): TitleListing[] =>
   games.slice(-6).map((game, index) => ({
     externalGameId: `listing-new-${index + 1}`,

@@ -2,7 +2,7 @@ import { nameKeyOf } from '../../../shared/game-title.ts'
 import { moreGames } from './more-games.ts'
 import type { Experience, Game, GameFacts, Listing } from './records.ts'
 
-/** The made-up games that fill the samples with play, and well-known names so that look-ups find something. */
+/** Made-up games with much content, and some well-known names so that searches find something. */
 const madeUp: readonly GameFacts[] = [
   {
     name: 'Hollow Reach',
@@ -178,7 +178,7 @@ const known: readonly [name: string, source: string, steamAppId?: string | undef
   ['Rematch', 'STEAM', '2138720'],
 ]
 
-/** Experiences that players made inside Roblox, by its own id. */
+/** Experiences inside Roblox, by their ids there. */
 const experiences: Readonly<Record<string, { name: string; picture: string }>> = {
   '4001': { name: 'Lantern Tycoon', picture: 'gloamwood-1' },
   '4002': { name: 'Blade Harbor', picture: 'saltmere-2' },
@@ -192,7 +192,7 @@ export function findExperience(id: string): Experience | undefined {
 
 export const experiencePicture = ({ platformExperienceId: id }: Experience) => experiences[id]?.picture
 
-/** Real games have their real page on Steam; made-up ones that cost something, a made-up page in each shop. */
+/** Real games link to their page on Steam, made-up ones that cost something to an invented shop. */
 function storeLinkOf({ name, priceInCents, steamAppId }: GameFacts, source: string) {
   if (priceInCents) return `https://shops.example/${source.toLowerCase()}/${nameKeyOf(name)}`
   const isReal = priceInCents === undefined
@@ -204,7 +204,7 @@ function priceOf({ priceInCents, otherPrices }: GameFacts, source: string) {
   return { free: priceInCents === 0, priceInCents, priceCurrency: 'USD', ...otherPrices?.[source] }
 }
 
-/** The game in each shop that sells it: its own entry first, the others under ids of their own. */
+/** The game's entries in all shops that sell it. Its main one comes first, the others have their own ids. */
 const listingsOf = (game: GameFacts, id: string): Listing[] =>
   [game.source, ...(game.alsoOn ?? [])].map((source, index) => ({
     externalGameId: index === 0 ? id : `${id}-${source.toLowerCase()}`,
@@ -230,10 +230,10 @@ const byName = new Map(
   games.toReversed().flatMap((game) => [game.name, ...game.aliases].map((name) => [nameKeyOf(name), game] as const)),
 )
 
-/** The game as the shop with this id sells it. */
+/** Finds a game by its id in any shop. */
 export const findGameById = (id: string | undefined): Game | undefined => byId.get(id ?? '')
 
-/** A game may have an id in each shop that sells it. */
+/** Whether two ids belong to the same game, which has a different one in each shop. */
 export const isSameGame = (oneId: string, otherId: string) =>
   oneId === otherId || (byId.get(oneId)?.hashtag ?? '') === byId.get(otherId)?.hashtag
 

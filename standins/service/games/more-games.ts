@@ -22,7 +22,7 @@ function nameOf(index: number) {
   return index % 7 === 5 ? `The ${name}` : name
 }
 
-/** Games without pictures, for long lists. The two lists of words meet in each pair once, as 19 and 18 share no divisor. */
+/** Games without pictures, for long lists. Each pair of words occurs once, because 19 and 18 have no common divisor. */
 export const moreGames: readonly GameFacts[] = Array.from({ length: firsts.length * seconds.length }, (_, index) => {
   const name = nameOf(index)
   const [source, other] = [pick(shops, 'shop', name), pick(shops, 'other shop', name)]

@@ -2,7 +2,7 @@ import type { Game } from './records.ts'
 
 const DAY_MS = 24 * 3_600_000
 
-/** Shops of this service's own small world, and about how much each takes off a price. */
+/** Invented shops, and by about how much each reduces its prices. */
 const shops = [
   { shopId: 61, shopName: 'Lantern Games', off: 0, currency: 'USD', address: 'https://lantern-games.example' },
   { shopId: 35, shopName: 'Keyhole', off: 20, currency: 'USD', address: 'https://keyhole.example' },
@@ -10,10 +10,10 @@ const shops = [
   { shopId: 52, shopName: 'Kontor Neun', off: 30, currency: 'EUR', address: 'https://kontor-neun.example' },
 ] as const
 
-/** Reduced prices end with .99. */
+/** A reduced price, which ends with .99. */
 const reduced = (priceInCents: number, off: number) => Math.floor((priceInCents / 100) * (1 - off / 100)) + 0.99
 
-/** Today's prices of a game, the cheapest first. A shop only sells games that have a price in its currency. */
+/** Today's prices of a game, cheapest first. A shop only sells games that have a price in its currency. */
 export function dealsOf(game: Game | undefined, now: number) {
   if (!game) return []
   const { name, hashtag, listings } = game
@@ -68,7 +68,7 @@ const bundles = [
   },
 ]
 
-/** Packs of games that hold this one. */
+/** Bundles that contain this game. */
 export const bundlesOf = (game: Game | undefined, now: number) =>
   bundles
     .filter(({ games }) => game && games.includes(game.name))

@@ -1,8 +1,8 @@
-/** A game as one shop sells it. */
+/** A game's entry in one shop. */
 export interface Listing {
   externalGameId: string
   source: string
-  /** The shop's own name for it: on Steam, the number of the app. */
+  /** The game's id in the shop: on Steam, the number of the app. */
   storeId: string | null
   storeLink: string
   free: boolean
@@ -15,43 +15,43 @@ interface Price {
   priceCurrency: string
 }
 
-/** What is known of a game, whoever sells it. */
+/** What is known about a game, whatever shop sells it. */
 export interface GameFacts {
   name: string
   source: string
-  /** Other shops that sell it. */
+  /** Other shops that sell the game. */
   alsoOn?: readonly string[]
-  /** Other names under which the game is searched. */
+  /** Other names by which searches find the game. */
   aliases?: readonly string[] | undefined
   steamAppId?: string | undefined
-  /** Only the made-up games have one, and not all of them. */
+  /** Only some of the made-up games have one. */
   picture?: string
-  /** The picture with the game's name on it, as shops show it. */
+  /** The picture that shops show, with the game's name on it. */
   cover?: string
   description?: string
   genres?: readonly string[]
   developer?: string
-  /** What its store asks for it; nothing for a free game. */
+  /** The price in the game's main shop; undefined for a free game. */
   priceInCents?: number
-  /** Other shops that ask something else for it. */
+  /** Prices that other shops ask. */
   otherPrices?: Readonly<Record<string, Price>>
-  /** How players rate it, of 100. */
+  /** The players' rating, from 0 to 100. */
   score?: number
   tags?: readonly string[]
   themes?: readonly string[]
   releasedOn?: string
-  /** A film of its own, for the trailer. */
+  /** The file of the game's trailer. */
   trailer?: string
 }
 
 export interface Game extends Omit<GameFacts, 'priceInCents'>, Listing {
   hashtag: string
   aliases: readonly string[]
-  /** The game in each shop that sells it, this one included. */
+  /** The entries in all shops that sell the game, including this one. */
   listings: readonly Listing[]
 }
 
-/** What players made inside a game of its own platform. */
+/** Something that players have made inside a game, such as a world in Roblox. */
 export interface Experience {
   ugcExperienceId: string
   platformExperienceId: string

@@ -7,7 +7,7 @@ import { findExperience, findGame, findGameById, games, searchGames } from './ca
 import type { Game } from './records.ts'
 import { experienceView, gameView } from './views.ts'
 
-/** All that is known of it is its icon. */
+/** For a game that isn't in the catalogue: only its icon is known. */
 const UNKNOWN_GAME = { externalGameId: undefined, name: undefined, storeImageUrl: undefined, iconPending: false }
 
 export function gameRoutes({ files, gameIcons, gameMarks }: Service): Route[] {
@@ -69,7 +69,7 @@ export function gameRoutes({ files, gameIcons, gameMarks }: Service): Route[] {
       if (!experience) throw notFound('experience')
       return experienceView(files, experience)
     }),
-    // The game platform's public list of how its events fare, which the host reads beside the service.
+    // Plays the public status list of the platform for game events, which the host reads.
     route('GET /platform/gamestatus_prod.json', { access: 'anyone' }, () => [
       { game_id: 21_566, state: 1, disabled: false, disabled_electron: false },
       { game_id: 21_640, state: 1, disabled: false, disabled_electron: false },

@@ -5,7 +5,7 @@ import type { Experience, Game } from './records.ts'
 export const gamePicture = (files: Files, { picture }: Game) =>
   picture ? files.address(`pictures/${picture}.webp`) : undefined
 
-/** As a shop shows the game. */
+/** The game's picture as shops show it. */
 const gameCover = (files: Files, game: Game) =>
   game.cover ? files.address(`pictures/${game.cover}.webp`) : gamePicture(files, game)
 
@@ -51,7 +51,7 @@ export function experienceView(files: Files, experience: Experience) {
   }
 }
 
-/** A game of which posts know no more than its name. */
+/** For a game of which only the name is known. */
 export const namedGameView = (gameTitle?: string) => ({
   gameTitle,
   hashtag: undefined,
@@ -61,7 +61,7 @@ export const namedGameView = (gameTitle?: string) => ({
   pathlumeEligible: false,
 })
 
-/** A game as posts and hashtags name it. */
+/** A game as posts and hashtags show it. */
 export function postGameView(files: Files, game: Game) {
   const picture = gamePicture(files, game)
   return {

@@ -2,7 +2,7 @@ import { createRequire } from 'node:module'
 import { colors, sprites } from './sprites.ts'
 
 interface Encoder {
-  /** `delay` in milliseconds. */
+  /** `delay` is in milliseconds. */
   writeFrame(
     indexes: Uint8Array,
     width: number,
@@ -13,7 +13,7 @@ interface Encoder {
   bytes(): Uint8Array
 }
 
-// The package's own entry for Node has no exports that `import` can name.
+// The package's entry file for Node has no exports that `import` could name.
 const { GIFEncoder } = createRequire(import.meta.url)('gifenc') as { GIFEncoder: () => Encoder }
 
 const FRAMES = 10
@@ -22,12 +22,12 @@ const SPRITE_WIDTH = 12
 const SPRITE_HEIGHT = 10
 
 interface Move {
-  /** The picture's size in cells; the sprite rests in its middle. */
+  /** The picture's size in squares. The sprite's resting place is its middle. */
   width: number
   height: number
-  /** How far the sprite is from there, in cells, at a moment from 0 to 1. */
+  /** How far the sprite has moved from there, in squares. The moment goes from 0 to 1. */
   shift: (moment: number) => readonly [x: number, y: number]
-  /** Turns over at these moments. */
+  /** Whether the sprite is mirrored at this moment. */
   isMirrored?: (moment: number) => boolean
 }
 
@@ -50,7 +50,7 @@ const backgrounds = [
   [48, 42, 28],
 ]
 
-/** A sprite that moves, with cells of so many pixels. */
+/** Draws a moving sprite. Each of its squares is `cell` pixels wide. */
 export function drawGif(spriteName: string, moveName: string, cell: number): Uint8Array | undefined {
   const [sprite, move] = [sprites[spriteName], moves[moveName]]
   if (!sprite || !move) return undefined

@@ -6,7 +6,7 @@ import type { Service } from '../topics.ts'
 import { drawGif, moves } from './draw.ts'
 import { sprites } from './sprites.ts'
 
-/** How many pixels a sprite's cell takes in each size. */
+/** The width of a sprite's square in pixels, for each size of the GIF. */
 const cells = { hd: 20, md: 14, sm: 10, xs: 6 } as const
 
 interface Gif {
@@ -17,7 +17,7 @@ interface Gif {
 
 const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
 
-/** Neighbours show different sprites. */
+/** Sorted so that neighbours show different sprites. */
 const gifs: readonly Gif[] = Object.keys(moves).flatMap((move) =>
   Object.entries(sprites).map(([sprite, { words }]) => ({
     slug: `${sprite}-${move}`,
@@ -30,7 +30,7 @@ function refuseWrongKey(key: string) {
   return key === GIF_KEY ? undefined : reply(401, { result: false, errors: { message: ['The key is not valid'] } })
 }
 
-/** Plays the provider of GIFs, which is no part of the Kestova service and answers in its own way. */
+/** A stand-in for the provider of GIFs. Its answers have their own format, as it isn't part of the Kestova service. */
 export function gifRoutes({ url }: Service): Route[] {
   function fileOf(slug: string, size: keyof typeof cells) {
     const move = moves[slug.split('-')[1] ?? '']

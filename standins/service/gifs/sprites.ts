@@ -1,4 +1,4 @@
-/** One letter a colour, a dot for nothing. */
+/** Each letter is a colour; a dot is transparent. */
 export const colors: Readonly<Record<string, readonly [red: number, green: number, blue: number]>> = {
   r: [255, 77, 92],
   o: [255, 142, 60],

@@ -12,7 +12,7 @@ export function rowsOfPage<Row>(rows: readonly Row[], query: URLSearchParams, us
   return rows.slice(number * size, (number + 1) * size)
 }
 
-/** One page of a list, as paged answers give it. */
+/** One page of a list with its total, in the usual format. */
 export function pageOf<Row, View>(rows: readonly Row[], query: URLSearchParams, view: (row: Row) => View) {
   const { size, number } = spanOf(query, 20)
   return {

@@ -9,9 +9,9 @@ import { drain, readForm, readJson } from './body.ts'
 import { Refusal } from './refusal.ts'
 
 /**
- * Who may call a route: `anyone` (a token is not looked at), `visitor` (a token counts when there is one), `account`
- * (signed in, a profile may still be missing), `player` (signed in with a profile), `author` (a player whom staff let
- * post, comment and report). For the staff's routes see `people/staff.ts`.
+ * Who may call a route: `anyone` (the token is ignored), `visitor` (the token is optional), `account` (signed in, even
+ * without a profile), `player` (signed in with a profile), `author` (a player who isn't suspended or banned). For the
+ * staff's routes, see `people/staff.ts`.
  */
 export type Access = 'anyone' | 'visitor' | 'account' | 'player' | 'author' | StaffAccess
 

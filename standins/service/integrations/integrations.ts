@@ -14,7 +14,7 @@ interface IntegrationsOptions {
   now: () => number
 }
 
-/** What the player shows of an account, with the usual choices where they made none. */
+/** What the player shows of an account, with default values where they haven't chosen. */
 export const settingsOf = (account: LinkedAccount, platform: IntegrationPlatform) =>
   platforms[platform].settings.parse(account.settings ?? {}) as Readonly<Record<string, unknown>>
 
@@ -33,7 +33,7 @@ export function shownSettings({ integrations }: Player, platform: IntegrationPla
   return account && showsProfile(account, platform) ? settingsOf(account, platform) : undefined
 }
 
-/** What the service knows of players' accounts on other platforms, and what they show of them. */
+/** What the service knows about players' accounts on other platforms, and what they show of them. */
 export function createIntegrations({ files, liveStreams, now }: IntegrationsOptions) {
   function know({ userId, picture }: Player, { username, displayName, linkedAt }: LinkedAccount): KnownAccount {
     const stream = liveStreams.get(userId)
@@ -50,7 +50,7 @@ export function createIntegrations({ files, liveStreams, now }: IntegrationsOpti
 
   return {
     know,
-    /** For a profile: the accounts' names and contents. Visitors learn nothing of those that are not shown. */
+    /** The linked accounts for a profile, with names and contents. Visitors only get those that the player shows. */
     viewsOf(player: Player, { isOwner }: { isOwner: boolean }) {
       const accounts = accountsOf(player)
       function viewOf<Key extends IntegrationKey>(definition: AnyPlatform<Key>) {

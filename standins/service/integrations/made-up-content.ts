@@ -3,7 +3,7 @@ import type { KnownAccount } from './records.ts'
 
 const DAY_MS = 24 * 3_600_000
 
-/** A number between two others, the same one for each account. */
+/** A number in this range that is always the same for the same account. */
 const between = (least: number, most: number, ...seed: readonly (string | number)[]) =>
   Math.floor(least + chance(...seed) ** 2 * (most - least))
 

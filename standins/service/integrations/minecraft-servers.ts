@@ -10,7 +10,7 @@ interface Server {
   motd: readonly ReturnType<typeof run>[]
 }
 
-/** The servers that this service knows; it asks no real one. */
+/** The servers that this service knows. It never connects to real ones. */
 const servers: Readonly<Record<string, Server>> = {
   'play.lanternrow.example': {
     version: '1.21.4',
@@ -31,12 +31,12 @@ const servers: Readonly<Record<string, Server>> = {
     motd: [run('The sun left on Tuesday.\n', '#55FFFF'), run('Whitelist open, bring wood.', '#FFFFFF')],
   },
 }
-/** It has a name, and nobody is in. */
+/** A server that exists but is offline. */
 const DOWN = 'closed.polardesk.example'
 
 const HOUR_MS = 3_600_000
 const MINECRAFT_PORT = 25_565
-/** Ports on which other things answer. */
+/** Lower ports belong to other kinds of services, so they are refused. */
 const LAST_RESERVED_PORT = 1023
 
 const isPrivateName = (host: string) =>
@@ -52,7 +52,7 @@ const SILENT = {
   motd: undefined,
 } as const
 
-/** What a server says of itself, or why it says nothing. */
+/** What a server reports about itself, or why it doesn't answer. */
 export function askServer(address: string, now: number) {
   const [name = '', port = String(MINECRAFT_PORT)] = address.toLowerCase().split(':')
   const host = name.replace(/\.$/, '')

@@ -14,20 +14,20 @@ import { showcased, steamSettings } from './steam-showcase.ts'
 
 type SettingsOf<Key> = Key extends keyof AccountSettings ? Sent<AccountSettings[Key]> : object
 
-/** What players can link, and what they may show of it. */
+/** A platform whose accounts players can link, and what they can show of them. */
 interface Platform<Key extends IntegrationKey, Settings extends z.ZodType> {
-  /** As records name it: `twitch` among the integration data, `twitchProfile` beside it. */
+  /** The platform's name in records: `twitch` in the integration data, `twitchProfile` beside it. */
   readonly key: Key
   readonly name: string
-  /** What the owner chose to show, each with its usual value. */
+  /** What the owner can show or hide, with the default values. */
   readonly settings: Settings
-  /** The account as its owner finds it named. */
+  /** The account as its owner sees it. */
   account(known: KnownAccount): LinkedProfile
   /** What visitors see. */
   shown(known: KnownAccount, settings: z.infer<Settings>): Sent<NonNullable<IntegrationData[Key]>>
-  /** From what the owner may choose. */
+  /** What the owner can choose from. */
   choices?(known: KnownAccount): Key extends keyof AccountOffers ? Sent<AccountOffers[Key]> : never
-  /** Where the account's line among the links leads; a name is copied. */
+  /** The address for the account's link on the profile. If it isn't a web address, clients copy it instead. */
   address(account: Pick<KnownAccount, 'username'>): string
 }
 

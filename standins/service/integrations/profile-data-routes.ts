@@ -13,7 +13,7 @@ import { askServer } from './minecraft-servers.ts'
 import { platforms } from './platforms.ts'
 import { knownPlatform } from './known-platform.ts'
 
-/** Looking at a game server is work for both sides. */
+/** How long a player must wait between two checks, as they cost both this service and the game server time. */
 const SERVER_PAUSE_MS = 5000
 
 const serverCheck = z.object({ address: z.string().trim().refine(isServerAddress, 'Not shaped like a server address') })
@@ -28,11 +28,14 @@ function findAccount(player: Player, { userId, platform: name }: { userId: strin
   return { platform, account, settings: settingsOf(account, platform) as Settings }
 }
 
-/** Addresses, videos and the like, which others find on the profile; the rest are switches. */
+/**
+ * The settings that contain texts, such as addresses and videos. Others can read these, unlike those that are on or
+ * off.
+ */
 const contentOf = (settings: Settings) =>
   JSON.stringify(Object.entries(settings).filter(([, value]) => typeof value !== 'boolean'))
 
-/** What players show of their accounts on other platforms. Steam has routes of its own. */
+/** What players show of their accounts on other platforms. Steam has its own routes. */
 export function profileDataRoutes(service: Service): Route[] {
   const { files, people, profiles, integrations, notifications, sanctions, now } = service
   const serverChangedAt = new Map<string, number>()
@@ -73,7 +76,7 @@ export function profileDataRoutes(service: Service): Route[] {
       },
     ),
 
-    // Whether a channel is on air is for everybody who may see the profile.
+    // Everybody who may see the profile may know whether the channel is live.
     route(
       'GET /api/users/:userId/integrations/twitch/profile-data/live',
       { access: 'visitor' },

@@ -1,14 +1,14 @@
 /** A player's account on another platform. */
 export interface LinkedAccount {
   username: string
-  /** What the platform shows, where that differs. */
+  /** The name that the platform shows, if it is different. */
   displayName?: string | undefined
   linkedAt: string
-  /** What the player shows of it; platforms.ts has the usual values. */
+  /** What the player shows of the account. For the default values, see platforms.ts. */
   settings?: Readonly<Record<string, unknown>> | undefined
 }
 
-/** Everything by which the platforms' own content is made up. */
+/** What is known about an account. The sample content of all platforms is made from this. */
 export interface KnownAccount {
   username: string
   displayName: string

@@ -14,7 +14,7 @@ function owner(player: Player, userId: string) {
   return player
 }
 
-/** The accounts on other platforms that players link. */
+/** Links players' accounts on other platforms. */
 export function integrationRoutes(service: Service): Route[] {
   const { url, people, profiles, tokens, notifications, achievements, now } = service
 
@@ -48,7 +48,8 @@ export function integrationRoutes(service: Service): Route[] {
         return { redirectUrl: `${url}/link?ticket=${ticket}` }
       },
     ),
-    // Stands for the other platform's own consent page, which would send the browser back like this.
+    // Plays the other platform's page on which the player agrees to the link. It sends the browser back as that page
+    // would.
     route('GET /link', { access: 'anyone' }, ({ query, response }) => {
       const { sub, scope } = tokens.check(query.get('ticket') ?? '', 'link')
       const [name = '', returnTo] = scope.split(' ')
@@ -56,7 +57,7 @@ export function integrationRoutes(service: Service): Route[] {
       const player = people.ofAccount(sub)
       if (!player) throw notFound('player')
       const username = `${player.displayName}_${linked}`
-      // What the player shows of an account stays when they link it anew.
+      // If the account was linked before, its settings are kept.
       const account = { ...player.integrations[linked], username, linkedAt: new Date(now()).toISOString() }
       achievements.review(keep(player, { ...player.integrations, [linked]: account }))
       const result = new URLSearchParams({ [`${linked}_connected`]: 'true', linkedUsername: username })

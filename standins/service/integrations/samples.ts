@@ -15,12 +15,12 @@ const servers = (...numbers: readonly number[]) => ({
   ),
 })
 
-/** Games by their number on Steam. */
+/** Games as entries of a showcase, by their numbers on Steam. */
 const steam = (...games: readonly string[]) => ({
   showcase: games.map((id) => ({ steamProfileDataId: `game-${id}`, dataType: 'OWNED_GAME', id })),
 })
 
-/** Linked accounts of sample players, by their names. */
+/** The linked accounts of the sample players, by the players' names. */
 const samples: Readonly<Record<string, readonly Sample[]>> = {
   mirelle: [['twitch', 'mirelle_plays']],
   okto_9: [

@@ -14,7 +14,7 @@ import {
   type SteamSettings,
 } from './steam-showcase.ts'
 
-/** Steam tells a game's items one page after the other. */
+/** Loading a game's items takes this long, because Steam only sends one page after another. */
 const FETCH_MS = 5000
 const MAX_SHOWN = 100
 
@@ -26,7 +26,7 @@ const order = z.object({ steamProfileDataIds: z.array(z.string()).max(MAX_SHOWN)
 
 const BASE = '/api/users/:userId/integrations/steam/showcase'
 
-/** The games and items that players show of their Steam accounts; each change counts at once. */
+/** The games and items that players show of their Steam accounts. Each change is stored at once. */
 export function steamRoutes({ people, integrations, notifications, now }: Service): Route[] {
   function open(player: Player, { userId }: { userId: string }) {
     refuseForeign(player, userId)

@@ -4,7 +4,7 @@ import { chance, pickSome } from '../data/sample-random.ts'
 import { games } from '../games/catalogue.ts'
 import type { KnownAccount } from './records.ts'
 
-/** Trading cards and the like belong to no game of their own. */
+/** Trading cards and the like don't belong to a single game, but to this one. */
 export const COMMUNITY_APP = '753'
 
 export const steamSettings = z.object({
@@ -13,12 +13,12 @@ export const steamSettings = z.object({
       z.object({
         steamProfileDataId: z.string(),
         dataType: z.enum(['OWNED_GAME', 'INVENTORY_ITEM']),
-        /** Of the game, or of the item. */
+        /** The id of the game or the item. */
         id: z.string(),
       }),
     )
     .default([]),
-  /** When the items of each game were asked for; it takes a while until Steam has told them all. */
+  /** When the items of each game were requested. Loading them takes a while. */
   fetchedAt: z.record(z.string(), z.number()).default({}),
 })
 export type SteamSettings = z.infer<typeof steamSettings>
@@ -34,7 +34,7 @@ export const ownedGames = ({ username, picture }: KnownAccount) =>
       gameIconUrl: header,
       gameLogoUrl: header,
       gameHeaderUrl: header,
-      /** Minutes. */
+      /** In minutes. */
       playtimeForever: Math.floor(chance(username, game.name) ** 3 * 60_000) + 12,
       storeUrl: game.storeLink,
     }
@@ -53,7 +53,7 @@ const items: readonly Item[] = [
 ]
 
 export function inventoryOf({ username, picture }: KnownAccount, appId: string) {
-  // Some games have nothing to collect.
+  // Some games have no items.
   const count = appId === COMMUNITY_APP ? 6 : Math.floor(chance(appId, 'items') * 8)
   return pickSome(items, count, username, appId).map(([name, icon, type, rarity, description]) => ({
     inventoryItemId: `${appId}-${icon}`,
@@ -68,7 +68,7 @@ export function inventoryOf({ username, picture }: KnownAccount, appId: string) 
 const findItem = (known: KnownAccount, id: string) =>
   inventoryOf(known, id.split('-')[0] ?? '').find(({ inventoryItemId }) => inventoryItemId === id)
 
-/** An entry of the showcase with the game or item that it shows; nothing without these. */
+/** An entry of the showcase with its game or item; undefined if that doesn't exist. */
 export function showcaseView(known: KnownAccount, entry: SteamSettings['showcase'][number]): SteamEntry | undefined {
   const { id, dataType, steamProfileDataId } = entry
   if (dataType === 'INVENTORY_ITEM') {

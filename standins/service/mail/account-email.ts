@@ -32,7 +32,7 @@ export function createAccountEmail({ store, people, mailbox, notifications, now 
 
   return {
     statusOf,
-    /** Asking for the present address cancels an open change to another. */
+    /** Requesting a mail for the present address cancels an unfinished change to another. */
     ask(player: Player, email: string) {
       const { userId } = player
       links.remove((link) => link.userId === userId && link.email !== email)
@@ -43,7 +43,7 @@ export function createAccountEmail({ store, people, mailbox, notifications, now 
       }
       return statusOf(player)
     },
-    /** Makes the address the player's. The link may be opened again, as when the first answer got lost. */
+    /** Confirms the address. The link can be opened again, for example because the first answer was lost. */
     confirm(token: string) {
       const link = links.get(token)
       if (!link) throw notFound('link')

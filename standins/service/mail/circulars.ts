@@ -15,7 +15,7 @@ interface CircularsOptions {
   mailbox: Mailbox
 }
 
-/** Letters that go to many at once. By a link in their copy, each reader can end that kind of mail. */
+/** Mails to many readers at once. Each copy has a link that ends this kind of mail for its reader. */
 export function createCirculars({ store, people, preferences, mailbox }: CircularsOptions) {
   const links = store.table<UnsubscribeLink>('unsubscribe-links', ({ token }) => token)
 
@@ -26,7 +26,7 @@ export function createCirculars({ store, people, preferences, mailbox }: Circula
 
   return {
     isWanted: (userId: string, kind: string) => preferences.isWanted(userId, kind, 'email'),
-    /** Answers whether there was an address to send it to. */
+    /** Returns whether the player has an address. */
     send(userId: string, kind: string, letter: Letter): boolean {
       const email = people.emailOf(userId)
       if (!email) return false

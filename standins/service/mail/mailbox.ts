@@ -7,7 +7,7 @@ export type Mailbox = ReturnType<typeof createMailbox>
 
 const MAX_MAILS = 500
 
-/** All mail that the service sends: it stays on this computer, where a page shows it. */
+/** All mails that the service sends. They stay on this computer, where a page shows them. */
 export function createMailbox({ store, now }: { store: Store; now: () => number }) {
   const mails = store.table<Mail>('mails', ({ mailId }) => mailId)
 

@@ -27,7 +27,7 @@ const letter = (mail: Mail) => {
 const choice = (address: string, chosen: string) =>
   `<option value="${escapeMarkup(address)}"${address === chosen ? ' selected' : ''}>${escapeMarkup(address)}</option>`
 
-/** Everybody's mail, or what came to the chosen address. */
+/** All mails, or those to the chosen address. */
 export function mailboxPage(mails: readonly Mail[], chosen: string): string {
   const addresses = [...new Set(mails.map(({ to }) => to))].toSorted()
   const shown = chosen ? mails.filter(({ to }) => to === chosen) : mails

@@ -2,21 +2,21 @@ export interface Letter {
   subject: string
   text: string
   isMarkdown?: boolean
-  /** The one thing to do about it. */
+  /** The button in the mail. */
   link: { label: string; path: string }
-  /** Where its reader ends mail of this kind. */
+  /** The path of the link that ends this kind of mail. */
   unsubscribePath?: string | undefined
 }
 
 export interface Mail extends Letter {
   mailId: string
-  /** Whose it is; it goes with them. */
+  /** The player who got the mail. It is deleted with them. */
   userId: string
   to: string
   sentAt: string
 }
 
-/** Makes the address the player's own, for whoever opens it in time. */
+/** A link that confirms an address if it is opened in time. */
 export interface EmailLink {
   token: string
   userId: string
@@ -24,10 +24,10 @@ export interface EmailLink {
   expiresAt: string
 }
 
-/** Ends one kind of mail for one player, without signing in. */
+/** A link that ends one kind of mail for a player, without signing in. */
 export interface UnsubscribeLink {
   token: string
   userId: string
-  /** As notifications name it. */
+  /** The kind of mail, named as in the notification settings. */
   kind: string
 }

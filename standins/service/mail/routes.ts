@@ -12,7 +12,7 @@ export const emailAddress = z
   .max(320)
   .regex(/^[^\s@]+@[^\s@.][^\s@]*\.[^\s@]*[^\s@.]$/, 'Not an email address')
 
-/** Mail is written by people: whatever it holds, no script of it runs here. */
+/** Mails contain texts by people, so the page that shows them can't run scripts. */
 const PAGE_RULES = [
   "default-src 'none'",
   "style-src 'self'",
@@ -35,7 +35,7 @@ function sendPage(response: ServerResponse, page: string) {
   return HANDLED
 }
 
-/** Players' addresses, and the page on which their mail arrives. */
+/** The players' addresses, and the page that shows their mail. */
 export function mailRoutes({ accountEmail, circulars, mailbox }: Service): Route[] {
   return [
     route('GET /mailbox', { access: 'anyone' }, ({ query, response }) =>

@@ -12,7 +12,7 @@ const test = z.object({
   locale: z.enum(MAIL_LOCALES).nullish(),
 })
 
-/** Staff look at mail before players do. */
+/** Lets staff see what each kind of mail looks like. */
 export const mailStaffRoutes = ({ mailbox }: Service): Route[] => [
   route('GET /api/management/email/templates', { access: 'admin' }, () => mailTemplates),
   route('POST /api/management/email/test', { access: 'admin', body: test }, async ({ player, body }) => {

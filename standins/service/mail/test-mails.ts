@@ -11,7 +11,7 @@ const CATALOGUES = resolve(import.meta.dirname, '..', '..', '..', 'client', 'i18
 export const MAIL_LOCALES = ['en-US', 'de-DE', 'es-ES', 'fr-FR', 'ja-JP', 'pt-BR', 'zh-CN'] as const
 type Locale = (typeof MAIL_LOCALES)[number]
 
-/** Mail that no notification brings. */
+/** Mails that aren't caused by a notification. */
 const direct: Readonly<Record<string, Letter>> = {
   'confirm-email': confirmAddress('Sam Sample', 'sample'),
   'desktop-download': desktopDownload,
@@ -33,7 +33,7 @@ export const mailTemplates = [
   })),
 ]
 
-/** What a notification's mail looks like: its kind stands in for its news, in words that exist in all languages. */
+/** A sample of a notification's mail. The name of its kind replaces the news, because it exists in all languages. */
 async function sampleOf(kind: string, locale: Locale): Promise<Letter> {
   const { types } = JSON.parse(await readFile(join(CATALOGUES, locale, 'notifications.json'), 'utf8')) as {
     types: Record<string, { label: string; description: string } | undefined>
@@ -48,7 +48,7 @@ interface TestMail {
   locale: Locale
 }
 
-/** Sends one template with made-up news, and tells what became of it. */
+/** Sends a template with made-up content, and returns the result. */
 export async function sendTestMail(
   mailbox: Mailbox,
   { userId }: Player,

@@ -2,7 +2,10 @@ import { Refusal } from '../http/refusal.ts'
 
 export const START_BYTES = 192
 
-/** How the films and pictures begin that players send: MP4, Matroska, Ogg, Flash, MPEG streams, JPEG, PNG, GIF, WebP. */
+/**
+ * The first bytes of the videos and pictures that players send: MP4, Matroska, Ogg, Flash, MPEG streams, JPEG, PNG,
+ * GIF, WebP.
+ */
 const MEDIA_START =
   /^(?:.{4}(?:ftyp|moov|mdat|free|skip|wide|pnot)|.E\xdf\xa3|OggS|FLV|G.{187}G|\xff\xd8\xff|\x89PNG|GIF8|RIFF.{4}WEBP)/s
 

@@ -18,11 +18,11 @@ interface ClipMediaOptions {
   files: Files
   tool: MediaTool
   turns: FairTurns
-  /** Resolves once a file that is made on demand is there. */
+  /** Resolves when a file that is made on demand exists. */
   whenMade: (file: string) => Promise<void>
 }
 
-/** What the service makes of a clip by itself. Each answers the new file's name. */
+/** Makes other files from a clip. Each function returns the new file's name. */
 export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptions) {
   async function make(source: string, ending: string, args: readonly string[], before: readonly string[] = []) {
     const name = source.startsWith('films/') ? `uploads/${source}` : source
@@ -46,7 +46,7 @@ export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptio
         ['-frames:v', '1', '-vf', 'scale=640:-2'],
         [...mostSeconds(60), '-ss', String(second)],
       ),
-    /** Frames side by side, evenly spread over the clip. */
+    /** A picture with several frames side by side, spread evenly over the clip. */
     filmstrip: (source: string, seconds: number) =>
       make(source, '-strip.jpg', [
         '-frames:v',
@@ -54,7 +54,7 @@ export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptio
         '-vf',
         `fps=${STRIP_PICTURES / Math.max(seconds, 0.5)},scale=160:90,tile=${STRIP_PICTURES}x1`,
       ]),
-    /** Its sound as 16-bit samples of one channel. */
+    /** The clip's sound as 16-bit samples of one channel. */
     samples: (source: string, rate: number) => make(source, '.pcm', ['-ac', '1', '-ar', String(rate), '-f', 's16le']),
     cut: (source: string, start: number, end: number) =>
       make(

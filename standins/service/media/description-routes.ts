@@ -2,7 +2,7 @@ import { Refusal } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
 
-/** Pictures inside texts that players write. */
+/** Pictures that players insert into their texts. */
 export function descriptionRoutes({ files, uploads }: Service): Route[] {
   return [
     route('POST /api/descriptions/images', { access: 'author', perMinute: 60 }, async ({ player, form }) => {

@@ -13,17 +13,17 @@ import { reply, route, type Route } from '../http/router.ts'
 import { checkStart, START_BYTES } from './check-start.ts'
 
 /**
- * The file storage behind clips, posts and pictures. Files go by names like `pictures/reach-1.webp`; browsers reach them
- * by signed addresses that end after a while.
+ * The storage for the files of clips, posts and pictures. Files have names like `pictures/reach-1.webp`. Browsers get
+ * signed addresses for them, which expire after a while.
  */
 export interface Files {
-  /** An address to read the file; the same one for a day, so that browsers keep what they have. */
+  /** An address to read the file. It stays the same for a day, so that browsers can use their cache. */
   address(file: string): string
-  /** An address that never ends, for texts that keep it. */
+  /** An address that never expires, for texts that contain it. */
   lastingAddress(file: string): string
-  /** An address that takes exactly this file, until `expiresAt`. */
+  /** An address to which exactly this file can be uploaded, until `expiresAt`. */
   uploadAddress(file: string, contentType: string, sizeBytes: number, expiresAt: number): string
-  /** Where the file lies on this computer. */
+  /** The file's path on this computer. */
   pathOf(file: string): string
   sizeOf(file: string): Promise<number | undefined>
   hashOf(file: string): Promise<string>
@@ -36,11 +36,11 @@ interface FilesOptions {
   folder: string
   url: string
   now: () => number
-  /** Resolves once a file that is made on demand is there. */
+  /** Resolves when a file that is made on demand exists. */
   whenMade: (file: string) => Promise<void>
 }
 
-/** Samples are shared by all players, and stay. */
+/** Samples are shared by all players, so they are never deleted. */
 export const isSample = (file: string) => /^(pictures|films)\//.test(file)
 
 const DAY_MS = 24 * 3_600_000
@@ -130,7 +130,7 @@ export function createFiles({ folder, url, now, whenMade }: FilesOptions): Files
 
 const startOf = async (path: string) => Buffer.concat(await createReadStream(path, { end: START_BYTES - 1 }).toArray())
 
-/** Lets this many bytes through, and fails for more or fewer. */
+/** Passes this many bytes through, and fails if there are more or fewer. */
 function exactly(size: number): Transform {
   const wrong = () => new Refusal(400, 'WRONG_SIZE', `This address takes ${size} bytes`)
   let received = 0
@@ -145,7 +145,7 @@ function exactly(size: number): Transform {
   })
 }
 
-/** A new one where there is none, or an empty file. */
+/** Creates a new secret if the file is missing or empty. */
 function loadSecret(path: string): Buffer {
   if (!existsSync(path) || statSync(path).size === 0) writeWhole(path, randomBytes(32), 0o600)
   return readFileSync(path)

@@ -6,14 +6,14 @@ import type { MediaTool } from './media-tool.ts'
 import { pictureOfFilm, posterOfFilm, sampleFilms, sizeOfFilm } from './sample-films.ts'
 
 export interface Films {
-  /** Makes the missing films, one after another. */
+  /** Makes all missing sample videos, one after another. */
   makeAll(): Promise<void>
-  /** Resolves when this film is there; at once for any other file. */
+  /** Resolves when this sample video exists, and at once for any other file. */
   whenMade(file: string): Promise<void>
 }
 
 interface FilmsOptions {
-  /** Where a film belongs on disk. */
+  /** The path of a file on disk. */
   pathOf: (file: string) => string
   tool: MediaTool
   onMade: () => Promise<void>
@@ -21,7 +21,10 @@ interface FilmsOptions {
 
 const FRAMES_A_SECOND = 30
 
-/** Short films for the sample clips: a slow move over a picture, with a quiet hum. Made once, at the first start. */
+/**
+ * Makes short videos for the sample clips: a slow movement over a picture, with a quiet hum. They are made once, at the
+ * first start.
+ */
 export function createFilms({ pathOf, tool, onMade }: FilmsOptions): Films {
   const jobs = new Map<string, Promise<void>>()
 
@@ -70,7 +73,7 @@ function filmInputs(name: string, picture: string): string[] {
     `z=1.25:x='(iw-iw/zoom)*${progress}':y='(ih-ih/zoom)*0.4'`,
   ]
   const { width, height } = sizeOfFilm(name)
-  // The move is reckoned on a larger picture: on the small one it would jump from pixel to pixel.
+  // The movement is calculated on a larger picture. On the small one, it would jump from pixel to pixel.
   const large = `${width * 3}:${height * 3}`
   const picturePart = `scale=${large}:force_original_aspect_ratio=increase,crop=${large},zoompan=${moves[index % moves.length]}:d=${seconds * FRAMES_A_SECOND}:s=${width}x${height}:fps=${FRAMES_A_SECOND}`
   const note = 82.4 * 2 ** (((index * 5) % 12) / 12)

@@ -11,7 +11,7 @@ export interface MediaTool {
   stop(): void
 }
 
-/** Few Windows machines have one of their own; setup installed this one. */
+/** Few Windows machines have ffmpeg, so the setup installs this one. */
 const WINDOWS_TOOL = '@hakuneko/ffmpeg-binaries/bin/win32/amd64/ffmpeg.exe'
 const installedTool = () =>
   process.platform === 'win32' ? createRequire(import.meta.url).resolve(WINDOWS_TOOL) : 'ffmpeg'

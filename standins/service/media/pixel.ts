@@ -1,2 +1,2 @@
-/** The smallest picture, for tests that post one. */
+/** The smallest possible picture, for tests that post one. */
 export const PIXEL = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64')

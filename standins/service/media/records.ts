@@ -1,6 +1,6 @@
 export type MediaKind = 'IMAGE' | 'VIDEO'
 
-/** A file that travels with a clip, such as its separate tracks. */
+/** A file that belongs to a clip, such as a separate sound track. */
 export interface Companion {
   kind: string
   file: string

@@ -1,4 +1,4 @@
-/** The films that are made from pictures at the first start: file name, length in seconds. */
+/** The sample videos that are made from pictures at the first start, with their lengths in seconds. */
 export const sampleFilms: Readonly<Record<string, number>> = {
   'reach-1': 8,
   'reach-2': 7,
@@ -29,10 +29,10 @@ const shapes: Readonly<Record<string, { width: number; height: number }>> = {
 
 export const sizeOfFilm = (film: string) => shapes[film.split('-')[2] ?? ''] ?? { width: 640, height: 360 }
 
-/** The picture that a film moves over. */
+/** The picture from which a sample video is made. */
 export const pictureOfFilm = (film: string) => film.split('-').slice(0, 2).join('-')
 
-/** What shows before a film plays; one of an unusual shape has a frame of its own, made with it. */
+/** The preview picture of a sample video. Videos of an unusual shape have their own, which is made with them. */
 export const posterOfFilm = (film: string) =>
   film === pictureOfFilm(film) ? `pictures/${film}.webp` : `films/${film}.jpg`
 
@@ -48,5 +48,5 @@ const gameOfFilm: Readonly<Record<string, string>> = {
   gloamwood: 'Gloamwood',
 }
 
-/** The game that a film shows. */
+/** The game that a sample video shows. */
 export const gameNameOf = (film: string) => gameOfFilm[film.split('-')[0] ?? ''] ?? ''

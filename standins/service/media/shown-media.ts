@@ -33,7 +33,7 @@ interface ShownPicture {
 /** Limits all frames of an animation together, because a thousand more frames may take only a few bytes. */
 const MOST_MOVING_PIXELS = 1_000_000_000
 
-/** For ffmpeg, by the number that a photo notes. */
+/** The filters with which ffmpeg rotates a photo, by the orientation that the photo contains. */
 const TURNS = ['', '', 'hflip', 'hflip,vflip', 'vflip', 'transpose=0', 'transpose=1', 'transpose=3', 'transpose=2']
 
 const tooLarge = () => new Refusal(413, 'TOO_LARGE', 'This is larger than anybody could see it')
@@ -57,7 +57,7 @@ export function createShownMedia({
       const steps = [`scale=${width}:${height}`, TURNS[turn]].filter(Boolean).join()
       const output =
         ending === '.gif' && isMoving
-          ? // A palette a frame: one for all would hold the whole animation in memory.
+          ? // A separate palette for each frame, because one for all would need the whole animation in memory.
             [
               '-filter_complex',
               `${steps},split[a][b];[a]palettegen=stats_mode=single[p];[b][p]paletteuse=new=1`,
@@ -65,7 +65,7 @@ export function createShownMedia({
               String(Math.ceil(MOST_MOVING_PIXELS / (size.width * size.height))),
             ]
           : ['-vf', steps, '-frames:v', '1', '-update', '1', '-q:v', '3']
-      // Decoders make the sides a little longer.
+      // Twice the limit, because decoders add some pixels to each side.
       const limits = ['-max_pixels', String(MOST_PICTURE_PIXELS * 2), '-threads', '1']
       await tool.run([...limits, '-noautorotate', '-i', given, ...output, '-map_metadata', '-1', drawn])
       const shown = readPicture(await readFile(drawn))

@@ -15,7 +15,7 @@ import type { Companion, Upload } from './records.ts'
 import type { ShownMedia } from './shown-media.ts'
 
 const MAX_CLIP_BYTES = 500 * 1024 * 1024
-/** Of a player's cloud; creators have more. */
+/** The size of a player's cloud storage. Creators have more. */
 export const STORAGE_BYTES = 10 * 1024 ** 3
 
 const POSTER_PIXELS = 1920 * 1080
@@ -23,7 +23,7 @@ const POSTER_PIXELS = 1920 * 1080
 const ADDRESS_MS = 15 * 60_000
 const UPLOAD_MS = 60 * 60_000
 
-/** The answer to an announcement when the file is here already. */
+/** The answer if the announced file was uploaded before. */
 export const NOTHING_TO_SEND = {
   uploadId: undefined,
   uploadUrl: undefined,
@@ -47,7 +47,7 @@ interface Announcement {
 
 interface Keeping {
   folder?: string | undefined
-  /** As many as are shown; larger pictures shrink. */
+  /** The largest number of pixels. Larger pictures are reduced. */
   mostPixels?: number | undefined
 }
 
@@ -61,15 +61,18 @@ interface UploadsOptions {
   now: () => number
 }
 
-/** The ending of a picture or a video. Videos of rarer kinds come as plain bytes and are told by their name. */
+/**
+ * The file ending for a picture or video. Unusual kinds of videos are sent without a type, so they are recognised by
+ * their names.
+ */
 function endingOf(contentType: string, fileName: string) {
   const isRarerVideo = contentType === PLAIN_BYTES && contentTypeOf(fileName).startsWith('video/')
   return isRarerVideo ? extname(fileName).toLowerCase() : uploadEndingOf(contentType)
 }
 
 /**
- * An upload goes in three steps: the client announces a file and gets an address, sends the file there, and says what
- * to make of it.
+ * An upload has three steps: the client announces a file and gets an address, sends the file there, and tells what to
+ * make from it.
  */
 export function createUploads({ store, files, clips, posts, storageBytes, shownMedia, now }: UploadsOptions) {
   const uploads = store.table<Upload>('uploads', ({ uploadId }) => uploadId)
@@ -145,7 +148,7 @@ export function createUploads({ store, files, clips, posts, storageBytes, shownM
     }
   }
 
-  /** Nothing when none has come, or none that others could see. */
+  /** Undefined if no preview picture was sent, or none that others could see. */
   async function posterOf({ ownerId, poster }: Upload) {
     if (!poster || !(await files.sizeOf(poster))) return undefined
     try {
@@ -168,8 +171,8 @@ export function createUploads({ store, files, clips, posts, storageBytes, shownM
   }
 
   /**
-   * Keeps a file that came with a form, among the player's own unless another folder is named. Of a picture, only what
-   * others may see is kept.
+   * Stores a file that was sent with a form, by default in the player's own folder. Pictures are stored without private
+   * data.
    */
   async function keep({ userId }: Player, upload: File, { folder = `uploads/${userId}`, mostPixels }: Keeping = {}) {
     const extension = endingOf(upload.type, upload.name) ?? uploadEndingOf(contentTypeOf(upload.name))
@@ -183,10 +186,10 @@ export function createUploads({ store, files, clips, posts, storageBytes, shownM
     return file
   }
 
-  /** Posts, clips and friends' copies of them may show the same file. */
+  /** Whether anything still shows the file. Posts, clips and friends' copies can share one. */
   const isUsed = (name: string) => clips.showsFile(name) || posts.showsFile(name)
 
-  /** Removes the files of what is gone from the store, but for those that something else shows. */
+  /** Deletes the files of something that was deleted, except those that are still used. */
   async function discard(...gone: readonly (Partial<CloudClip> | PostMedia)[]) {
     for (const item of gone) {
       const companions = 'companions' in item ? (item.companions ?? []) : []

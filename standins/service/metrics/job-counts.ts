@@ -2,7 +2,7 @@ export const DAY_MS = 24 * 3_600_000
 
 export type JobCounts = ReturnType<typeof createJobCounts>
 
-/** How many jobs of one kind are running, and what became of those of the last day. */
+/** Counts the running jobs of one kind, and the results of the last day. */
 export function createJobCounts(now: () => number) {
   let running = 0
   let ended: { at: number; isDone: boolean }[] = []

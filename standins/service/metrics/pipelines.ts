@@ -4,7 +4,10 @@ import type { Sent } from '../http/router.ts'
 
 const HOUR_MS = 3_600_000
 
-/** The work that a service of many machines does by the clock, and how often, in hours. This one has none of it. */
+/**
+ * Regular jobs of a service with many machines, with their intervals in hours. This service doesn't have any, so it
+ * makes up their state.
+ */
 const EVERY: Readonly<Record<string, number>> = {
   'game-popularity': 24,
   'news-digest': 8,
@@ -25,7 +28,7 @@ const EVERY: Readonly<Record<string, number>> = {
   'article-index': 12,
   'site-map': 24,
 }
-/** How late these are, in hours. */
+/** How many hours late these jobs are. */
 const LATE: Readonly<Record<string, number>> = { 'game-popularity': 24, 'news-digest': 1 }
 
 const time = (at: number) => new Date(at).toISOString()

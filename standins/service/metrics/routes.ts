@@ -11,7 +11,7 @@ const BAD_PERCENT = 1
 
 const warnIf = (isBad: boolean): HealthState => (isBad ? 'WARN' : 'OK')
 
-/** What a service of many machines has beside this one. */
+/** Made-up figures for what a service of many machines would have in addition. */
 const samples: Pick<Metrics, 'services' | 'connections'> = {
   services: [
     { name: 'redis', state: 'OK', latencyMs: 1, uptimeSeconds: 3_564_000 },
@@ -20,7 +20,7 @@ const samples: Pick<Metrics, 'services' | 'connections'> = {
   connections: { state: 'OK', active: 14, max: 40, usagePercent: 35, idle: 9, pending: 0 },
 }
 
-/** How the service is, for those who run it. */
+/** The state of the service, for those who run it. */
 export function metricsRoutes(service: Service): Route[] {
   const { clips, posts, renders, mailbox, mediaJobs, traffic, folder, now } = service
   const readRuntime = createRuntimeReader()
@@ -54,7 +54,7 @@ export function metricsRoutes(service: Service): Route[] {
       { ...idle, type: 'clip-media', ...mediaJobs.figures() },
       {
         type: 'template-render',
-        // They are drawn one after another.
+        // Renders are made one after another.
         waiting: Math.max(0, waiting.length - 1),
         running: Math.min(1, waiting.length),
         oldestWaitSeconds: oldest && waiting.length > 1 ? (now() - Date.parse(oldest)) / 1000 : null,

@@ -3,7 +3,7 @@ import { availableParallelism, hostname } from 'node:os'
 import { getHeapStatistics } from 'node:v8'
 
 const MB = 2 ** 20
-/** Of a Node process that started none itself, where the system doesn't tell. */
+/** The threads of a Node process, used where the system doesn't tell their number. */
 const USUAL_THREADS = 11
 const FULL_PERCENT = 85
 
@@ -15,11 +15,11 @@ function threadCount() {
   }
 }
 
-/** Reads what this process takes of the computer. */
+/** Measures how much memory and processor time this process uses. */
 export function createRuntimeReader() {
   let last = { cpu: process.cpuUsage(), at: performance.now() }
 
-  /** Of all cores, since somebody asked last. */
+  /** The share of all cores since the last call. */
   function cpuPercent() {
     const { user, system } = process.cpuUsage(last.cpu)
     const passedUs = (performance.now() - last.at) * 1000

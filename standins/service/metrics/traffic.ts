@@ -3,17 +3,17 @@ const PARTIAL_CONTENT = 206
 
 export type Traffic = ReturnType<typeof createTraffic>
 
-/** What the service has answered since it started. */
+/** Counts the answers of the service since it started. */
 export function createTraffic() {
   let [requests, serverErrors] = [0, 0]
-  /** Of the latest answers, in milliseconds. */
+  /** The times of the latest answers, in milliseconds. */
   let recent: number[] = []
 
   return {
     note(status: number, ms: number) {
       requests += 1
       if (status >= 500) serverErrors += 1
-      // A player takes a film no faster than it plays.
+      // Parts of videos don't count, because players load them only as fast as they play.
       if (status !== PARTIAL_CONTENT) recent = [...recent, ms].slice(-RECENT)
     },
     figures: () => ({

@@ -4,7 +4,6 @@ import type { Player, Viewer } from '../people/records.ts'
 import { isStaff } from '../people/staff.ts'
 import { sampleContentReports } from './samples.ts'
 
-/** Every kind of content that players report. */
 export const REPORTABLE = [
   'POST',
   'COMMENT',
@@ -25,15 +24,15 @@ export interface ContentReport {
   targetId: string
   reportReason: string
   reportDescription: string | null
-  /** A player's id, or what `guestAt` makes of a guest; empty once the player is gone. */
+  /** The id of a player, or the result of `guestAt` for a guest. Empty after the player was deleted. */
   reporterId: string
   createdAt: string
   status: 'OPEN' | 'REVIEWING' | 'RESOLVED' | 'DISMISSED'
-  /** Staff took the content down. */
+  /** Staff have taken the content down. */
   removed: boolean
 }
 
-/** What a player wrote, and staff took out together with all the rest; it comes back if they want. */
+/** Content that was hidden when staff removed everything by a player. Staff can restore it. */
 interface PurgedContent {
   targetType: 'POST' | 'COMMENT'
   targetId: string
@@ -42,14 +41,14 @@ interface PurgedContent {
 
 export type ContentReports = ReturnType<typeof createContentReports>
 
-/** Nobody knows who they are: one person may come from three addresses. */
+/** Guests are told apart by address only. The same person may use several. */
 export const guestAt = (address = '') => `guest ${address}`
 const isByGuest = ({ reporterId }: ContentReport) => reporterId.startsWith('guest')
 
-/** Content that this many players reported waits, hidden, for staff to look at it. */
+/** After this many reports, content is hidden until staff have looked at it. */
 const ENOUGH_REPORTS = 3
 
-/** What players say is wrong with other players' content, and what comes of it. */
+/** Reports of content, and the decisions of staff. */
 export function createContentReports({ store, now }: { store: Store; now: () => number }) {
   const reports = store.table<ContentReport>('content-reports', ({ reportId }) => reportId, sampleContentReports)
   const purged = store.table<PurgedContent>('purged-content', ({ targetType, targetId }) => `${targetType} ${targetId}`)
@@ -57,25 +56,30 @@ export function createContentReports({ store, now }: { store: Store; now: () => 
   const about = (targetType: ContentKind, targetId: string) =>
     reports.filter((report) => report.targetType === targetType && report.targetId === targetId)
 
-  /** Nobody sees it then, its author and staff included. */
+  /**
+   * Whether the content was removed together with everything else by its author. Nobody can see it then, not even
+   * staff.
+   */
   const isPurged = (targetType: ContentKind, targetId: string) => purged.get(`${targetType} ${targetId}`) !== undefined
 
   return {
     get: (reportId: string) => reports.get(reportId),
-    /** Newest first, those of one state or about one kind of content if that is given. */
+    /** Newest first, if wanted only those with this status or about this kind of content. */
     list: (status: string | null, targetType: string | null) =>
       reports
         .filter((report) => (!status || report.status === status) && (!targetType || report.targetType === targetType))
         .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)),
-    /** Staff open what was reported, whoever else may see it. */
+    /** Staff may open all reported content, whoever else may see it. */
     mayReview: (viewer: Viewer, targetType: ContentKind, targetId: string) =>
       isStaff('admin', viewer) && about(targetType, targetId).length > 0,
     hasReported: (reporterId: string | undefined, targetType: ContentKind, targetId: string) =>
       about(targetType, targetId).some((report) => report.reporterId === reporterId),
-    /** Staff have looked at it, and it may not be seen any more. */
+    /** Whether staff have decided that the content may not be seen any more. */
     isTakenDown: (targetType: ContentKind, targetId: string) =>
       isPurged(targetType, targetId) || about(targetType, targetId).some(({ removed }) => removed),
-    /** Hidden from other players: taken down, or reported by several of them and not looked at yet. */
+    /**
+     * Whether the content is hidden from other players: taken down, or reported by several of them and not checked yet.
+     */
     isWithheld(targetType: ContentKind, targetId: string) {
       const all = about(targetType, targetId)
       const open = all.filter(({ status }) => status === 'OPEN' || status === 'REVIEWING')
@@ -89,7 +93,7 @@ export function createContentReports({ store, now }: { store: Store; now: () => 
         status: 'OPEN',
         removed: false,
       }),
-    /** What was taken down stays so, whatever becomes of its report. */
+    /** Content that was taken down stays so, even if the report's status changes later. */
     decide: (
       { reportId, removed }: ContentReport,
       { status, removed: isRemoved }: Pick<ContentReport, 'status' | 'removed'>,
@@ -99,7 +103,7 @@ export function createContentReports({ store, now }: { store: Store; now: () => 
     },
     isPurged,
     purge: (content: PurgedContent) => purged.put(content),
-    /** Brings back what all purges since the last time took; answers how much that was. */
+    /** Restores everything that was removed since the last time. Returns how much that was. */
     restore: ({ userId }: Player) => {
       const count = (kind: PurgedContent['targetType']) =>
         purged.remove(({ ownerId, targetType }) => ownerId === userId && targetType === kind)
@@ -107,7 +111,7 @@ export function createContentReports({ store, now }: { store: Store; now: () => 
     },
     forget(userId: string) {
       reports.remove((report) => report.reporterId === userId && !report.removed)
-      // What was taken down stays so, when nobody is left who reported it, too.
+      // The reports are kept without their reporter, so that content that was taken down stays so.
       for (const { reportId } of reports.filter((report) => report.reporterId === userId)) {
         reports.change(reportId, { reporterId: '' })
       }

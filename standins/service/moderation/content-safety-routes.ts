@@ -14,7 +14,7 @@ const decision = z.discriminatedUnion('action', [
   z.object({ action: z.literal('REMOVE'), seenRating }),
 ])
 
-/** What the content scan made of posts, and what staff make of that. */
+/** The results of the content scan, and the decisions of staff about them. */
 export function contentSafetyRoutes(service: Service): Route[] {
   const { posts, people, contentReports, moderationLog } = service
 
@@ -38,12 +38,12 @@ export function contentSafetyRoutes(service: Service): Route[] {
         const subject = { userId, contentType: 'POST', contentId: postId, note: scan.labels }
         if (body.action === 'APPROVE') {
           const approved = posts.change(post, { scan: { ...scan, rating: body.rating } })
-          // Nobody heard of it while it was held back.
+          // The players whom the post names weren't notified while it was held back.
           if (scan.rating === 'INAPPROPRIATE') tellNamedInPost(service, people.find(userId), approved)
           moderationLog.add(moderator, 'APPROVE_CONTENT', subject)
           return { postId, rating: body.rating }
         }
-        // As if the moderator had reported it and looked at that at once.
+        // Stored like a report that the moderator has made and decided at once.
         const report = contentReports.file({
           targetType: 'POST',
           targetId: postId,

@@ -4,7 +4,7 @@ import type { People } from '../people/people.ts'
 import type { Player } from '../people/records.ts'
 import { sampleModerationActions } from './samples.ts'
 
-/** Something that staff did about players or what they made. */
+/** An action of staff that concerns a player or their content. */
 export interface ModerationAction {
   actionId: string
   moderatorId: string
@@ -23,7 +23,7 @@ interface Subject {
   note?: string | null | undefined
 }
 
-/** Every decision of the staff, so that others can see who made it. */
+/** Records all decisions of staff, so that others can see who made them. */
 export function createModerationLog({ store, people, now }: { store: Store; people: People; now: () => number }) {
   const actions = store.table<ModerationAction>(
     'moderation-actions',
@@ -32,7 +32,7 @@ export function createModerationLog({ store, people, now }: { store: Store; peop
   )
 
   return {
-    /** `actionType` as the console names it, such as `SUSPEND_USER`. */
+    /** `actionType` is the name that the console uses, such as `SUSPEND_USER`. */
     add({ userId: moderatorId }: Player, actionType: string, { userId, contentType, contentId, note }: Subject) {
       actions.put({
         actionId: randomUUID(),

@@ -15,7 +15,7 @@ const sanction = z
   })
   .refine(({ action, durationDays }) => action !== 'SUSPEND' || durationDays, 'A suspension needs its days')
 
-/** What staff do about players, and the record of all that they did. */
+/** Suspending, banning and removing content, and the record of all such actions. */
 export function moderationRoutes(service: Service): Route[] {
   const { people, sanctions, contentReports, moderationLog } = service
 

@@ -1,7 +1,7 @@
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 
-/** Takes out all that the player has published. Posts and comments can come back, the rest is deleted. */
+/** Removes everything that the player has published. Posts and comments can be restored, everything else is deleted. */
 export async function purgeContent(service: Service, player: Player) {
   const { posts, comments, contentReports } = service
   const deleted = await deleteWorks(service, player)
@@ -18,7 +18,7 @@ export async function purgeContent(service: Service, player: Player) {
   return { posts: ownPosts.length, comments: ownComments.length, ...deleted }
 }
 
-/** What can't come back goes with everything that hangs on it. */
+/** Deletes everything that can't be restored, with all that belongs to it. */
 export async function deleteWorks({ comments, reviews, activities, playlists, files }: Service, player: Player) {
   const [ratings, hosted, lists] = [reviews.ownedBy(player), activities.hostedBy(player), playlists.ownedBy(player)]
   for (const review of ratings) {

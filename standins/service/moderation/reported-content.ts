@@ -9,7 +9,7 @@ type ReportedContent = Omit<Sent<ReportDetail>, 'report' | 'contentDeleted'>
 
 export const NO_CONTENT = { reportedPost: undefined, reportedComment: undefined, reportedContentSummary: undefined }
 
-/** What was reported, with what it answers, for staff to judge. Of what has been deleted, nothing is left. */
+/** The reported content and what it replies to, for staff. Undefined if it was deleted. */
 export function reportedContent(
   service: Service,
   { targetType, targetId }: ContentReport,
@@ -56,7 +56,7 @@ export function reportedContent(
   }
 }
 
-/** Whose it is; nobody's once it has been deleted. */
+/** The owner of the content; undefined if it was deleted. */
 export function ownerOf(
   service: Service,
   { targetType, targetId: id }: Pick<ContentReport, 'targetType' | 'targetId'>,

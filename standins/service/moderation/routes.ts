@@ -26,7 +26,7 @@ const report = z.object({
   reportDescription: z.string().max(5000).nullish(),
 })
 
-/** Guests see posts and their comments, and may report these only. */
+/** Guests can see posts and their comments, so they can only report these. */
 const guestReport = report.extend({ targetType: z.enum(['POST', 'COMMENT']) })
 
 const decision = z.object({
@@ -37,11 +37,11 @@ const decision = z.object({
 })
 
 const REPORTS_A_MINUTE = 20
-/** How much of a guest's hash staff see: enough to know two of their reports for one person's. */
+/** How much of the hash of a guest's address staff see: enough to recognise reports by the same person. */
 const HASH_LETTERS = 8
 const DECISIONS = { REVIEWING: 'REVIEW_REPORT', RESOLVED: 'RESOLVE_REPORT', DISMISSED: 'DISMISS_REPORT' } as const
 
-/** These are dealt with through their player. */
+/** Can't be taken down. Staff act on the player instead. */
 const STAYING = new Set<ContentKind>(['USER_PROFILE'])
 
 export function contentReportRoutes(service: Service): Route[] {
@@ -133,5 +133,5 @@ export function contentReportRoutes(service: Service): Route[] {
   ]
 }
 
-/** "STYLE_PACK" as words. */
+/** Turns a code like "STYLE_PACK" into words. */
 const nameOf = (code: string) => code.toLowerCase().replaceAll('_', ' ')

@@ -21,7 +21,9 @@ interface Sample {
   removed?: boolean
 }
 
-/** Nobody who signs in has reported anything that others look for. */
+/**
+ * None of them is by a player who can be chosen on the sign-in page, because reporters don't see the content any more.
+ */
 const reports: readonly Sample[] = [
   { about: comment(138, 11), by: 'moss-and-mud', reason: 'HARASSMENT_OR_BULLYING', hours: 0.4 },
   {
@@ -133,7 +135,7 @@ const actions: readonly ActionSample[] = [
   ['PURGE_USER_CONTENT', 352, 'Marrowbone'],
 ]
 
-/** In the order in which they happened. */
+/** Oldest first. */
 export const sampleModerationActions = (now: number): ModerationAction[] =>
   actions.toReversed().map(([actionType, hours, player, about, note], index) => ({
     actionId: `action-${index + 1}`,

@@ -2,10 +2,10 @@ import type { Store } from '../data/store.ts'
 import { Refusal } from '../http/refusal.ts'
 import type { Player } from '../people/records.ts'
 
-/** Keeps a player from posting, commenting and reporting. */
+/** A suspension or a ban. The player can't post, comment or report meanwhile. */
 interface Sanction {
   userId: string
-  /** When it lapses; a ban stays until staff lift it. */
+  /** When the suspension ends; null for a ban, which staff must lift. */
   until: string | null
 }
 
@@ -18,7 +18,7 @@ export function createSanctions({ store, now }: { store: Store; now: () => numbe
     sanctions.remove((each) => each.userId === userId)
   }
 
-  /** The one that holds now. */
+  /** The player's current suspension or ban. */
   function sanctionOf({ userId }: Player) {
     const sanction = sanctions.get(userId)
     if (!sanction?.until || Date.parse(sanction.until) > now()) return sanction
@@ -34,7 +34,7 @@ export function createSanctions({ store, now }: { store: Store; now: () => numbe
     ban: ({ userId }: Player) => sanctions.put({ userId, until: null }),
     lift,
     isSilenced: (player: Player) => sanctionOf(player) !== undefined,
-    /** Whoever may not speak is told until when. */
+    /** Throws if the player is suspended or banned, and tells them until when. */
     refuseSilenced(player: Player) {
       const sanction = sanctionOf(player)
       if (!sanction) return

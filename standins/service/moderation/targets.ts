@@ -15,11 +15,11 @@ import type { ContentKind } from './content-reports.ts'
 
 interface Target {
   ownerId: string | undefined
-  /** Nobody may comment on it. */
+  /** Comments are closed. */
   locked?: boolean
-  /** The last part of a review's address. */
+  /** The last part of the address, for reviews. */
   slug?: string
-  /** What the player holds a copy of. */
+  /** The id of the original, if this is a copy. */
   originalId?: string | undefined
 }
 
@@ -38,7 +38,7 @@ interface TargetsOptions {
 
 export type Targets = ReturnType<typeof createTargets>
 
-/** What players comment on and report, by its kind. A viewer finds only what they may see. */
+/** Finds content of all kinds for comments and reports, but only what the viewer may see. */
 export function createTargets(topics: TargetsOptions) {
   const { posts, reviews, playlists, comments, activities, articles, stylePacks, styleAssets, clips, people } = topics
 

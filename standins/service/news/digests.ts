@@ -7,7 +7,7 @@ import type { Player } from '../people/records.ts'
 import type { Playlists } from '../playlists/playlists.ts'
 import { gameNews, generalNews, type NewsItem } from './samples.ts'
 
-/** When a player's digest of a week was begun. */
+/** When the weekly digest of a player was started. */
 interface Digest {
   userId: string
   week: string
@@ -16,16 +16,16 @@ interface Digest {
 
 const DAY_MS = 86_400_000
 const WEEK_MS = 7 * DAY_MS
-/** The first Friday of 1970, at nine. */
+/** The first Friday of 1970, at nine o'clock. */
 const FIRST_ROUNDUP = DAY_MS + 9 * 3_600_000
-/** How long the service reads and writes. */
+/** How long it takes to write a digest. */
 const MAKING_MS = 5_000
 const THIS_WEEK = 0.7
 
 const roundupBefore = (now: number) => now - ((now - FIRST_ROUNDUP) % WEEK_MS)
 
 function isoWeekOf(time: number): string {
-  // The week belongs to the year of its Thursday, the day before the roundup.
+  // A week belongs to the year of its Thursday, which is the day before the digest.
   const thursday = new Date(time - DAY_MS)
   const year = thursday.getUTCFullYear()
   const week = Math.floor((thursday.getTime() - Date.UTC(year, 0, 1)) / WEEK_MS) + 1
@@ -45,7 +45,7 @@ interface NewsOptions {
   now: () => number
 }
 
-/** Every Friday, what has happened in the games that a player follows. It is written when they first ask for it. */
+/** A digest of the news about a player's games, each Friday. It is written when the player first asks for it. */
 export function createDigests({ store, files, playlists, now }: NewsOptions) {
   const digests = store.table<Digest>('news-digests', ({ userId }) => userId)
 
@@ -95,7 +95,7 @@ export function createDigests({ store, files, playlists, now }: NewsOptions) {
   }
 
   return {
-    /** Nothing before the first roundup that the player was here for, `working` while it is being written. */
+    /** Undefined if the player has joined since the last Friday; `working` while the digest is being written. */
     latestFor(player: Player) {
       const due = roundupBefore(now())
       if (Date.parse(player.createdAt) > due) return undefined

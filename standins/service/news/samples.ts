@@ -1,5 +1,5 @@
 export interface NewsItem {
-  /** What it is about. */
+  /** The game's name. */
   game: string
   title: string
   summary: string
@@ -7,7 +7,7 @@ export interface NewsItem {
   picture?: string
 }
 
-/** What was written about the made-up games; each week tells another part of it. */
+/** News about the made-up games. Each week's digest uses others. */
 export const gameNews: readonly NewsItem[] = [
   {
     game: 'Saltmere',

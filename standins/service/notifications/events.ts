@@ -1,22 +1,21 @@
 import type { ServerResponse } from 'node:http'
 
-/** The event streams that players hold open. */
+/** The open connections over which clients receive events. */
 export interface EventStreams {
-  /** Takes over a response; the stream lasts until either side closes it. */
+  /** Keeps the response open as a stream of events, until either side closes it. */
   open(userId: string, response: ServerResponse): void
-  /** Sends to one stream. */
   sendTo(response: ServerResponse, event: StreamEvent): void
-  /** Sends to one player's streams, or to everybody's. */
+  /** Sends an event to all connections of a player, or to everybody. */
   send(userId: string | 'everybody', event: StreamEvent): void
   closeAll(): void
-  /** Streams stay open and say nothing, not even the heartbeat. */
+  /** Stops sending anything, even the regular signs of life. The connections stay open. */
   setSilent(silent: boolean): void
   count(): number
 }
 
 interface StreamEvent {
   id?: string
-  /** The event's name; notifications have none. */
+  /** The name of the event. Notifications have none. */
   name?: string
   data: unknown
 }

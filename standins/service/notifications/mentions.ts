@@ -5,9 +5,9 @@ import type { Notifications } from './notifications.ts'
 import type { Quoted } from './records.ts'
 
 interface Mention {
-  /** What others may read now. */
+  /** The text that others can read now. */
   text: string | undefined
-  /** What they could read before: whom it names has been told. */
+  /** The text that they could read before. Players named in it were notified then. */
   before?: string | undefined
   type: 'MENTIONED_IN_CONTENT' | 'MENTIONED_IN_COMMENT' | 'MENTIONED_IN_POST'
   notice: `mentionedIn${'Post' | 'Review' | 'Activity' | 'Playlist'}`
@@ -15,7 +15,7 @@ interface Mention {
   metadata: Readonly<Record<string, unknown>>
 }
 
-/** Tells players, each once, that somebody names them in what they wrote. Answers whom. */
+/** Notifies players who are named in a text, each only once. Returns who was notified. */
 export function tellMentioned(
   { people, notifications }: { people: People; notifications: Notifications },
   author: Player,

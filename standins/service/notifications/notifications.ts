@@ -13,11 +13,11 @@ import { createToldToday } from './told-today.ts'
 
 interface News {
   type: string
-  /** What it says, and what fills its gaps. */
+  /** The text to use, and the values for its placeholders. */
   notice?: NoticeName
   values?: Readonly<Record<string, string>>
   title?: string
-  /** Words of players, as they wrote them. */
+  /** A text by another player, exactly as written. */
   body?: string
   actorId?: string
   metadata?: Readonly<Record<string, unknown>>
@@ -31,7 +31,7 @@ interface News {
    * day for each.
    */
   oncePerDay?: string | undefined
-  /** Where its mail leads; to the player's notifications without. */
+  /** The page that the mail links to. By default, this is the list of notifications. */
   path?: string
 }
 
@@ -47,7 +47,7 @@ interface NotificationsOptions {
 
 export type Notifications = ReturnType<typeof createNotifications>
 
-/** What players are told, in their list, over their open event streams and by mail. */
+/** Notifies players: in their list, over their open connections, and by mail. */
 export function createNotifications(options: NotificationsOptions) {
   const { store, events, people, preferences, mailbox, maySee, now } = options
   const notifications = store.table<Notification>('notifications', ({ id }) => id, sampleNotifications)
@@ -74,7 +74,7 @@ export function createNotifications(options: NotificationsOptions) {
     }
   }
 
-  /** The notification in its player's language. */
+  /** Adds the texts in the player's language. */
   function written({ userId, notice, values, ...rest }: Notification) {
     if (!notice) return rest
     const { title, subject, summary, body = rest.body } = noticeTexts(people.find(userId).locale, notice, values)
@@ -107,24 +107,21 @@ export function createNotifications(options: NotificationsOptions) {
   const mayHear = (player: Player, { actorId, quoted }: Pick<Notification, 'actorId' | 'quoted'>) =>
     (!actorId || people.maySee(player, actorId)) && (!quoted || maySee(player, quoted))
 
-  /** Clients follow it, and show nothing. */
+  /** Sends an event that clients react to without showing it. */
   function signal(userId: string, news: News) {
     events.send(userId, { data: view({ ...create(userId, news), dismissedAt: timestamp() }) })
   }
 
   return {
     view,
-    /**
-     * Puts a notification into the player's list, sends it to their open streams and mails it, as far as they want
-     * that.
-     */
+    /** Adds a notification to the player's list, and sends it to their clients and by mail, if they want that. */
     notify(userId: string, news: News) {
       const { type, actorId = '', oncePerDay } = news
       if (userId === actorId || !people.card(userId) || !mayHear(people.find(userId), news)) return
       const row = create(userId, news)
       const isListed = preferences.isWanted(userId, type, 'inApp')
       if (oncePerDay !== undefined && !isNews(userId, type, actorId, oncePerDay)) {
-        // There may have been an earlier request that was taken back. Its notification has left the list.
+        // An earlier request may have been withdrawn, which removed its notification, so it is added again.
         if (type === 'CONNECTION_REQUEST' && isListed) notifications.put(row)
         return signal(userId, news)
       }
@@ -142,11 +139,11 @@ export function createNotifications(options: NotificationsOptions) {
       notifications.put(row)
       events.send(userId, { id: row.id, data: view(row) })
     },
-    /** Tells the player's clients that something changed, without a notification. */
+    /** Tells the player's clients that something has changed, without a notification. */
     signal(userId: string, type: string, metadata: News['metadata'] = {}) {
       signal(userId, { type, metadata })
     },
-    /** What has been deleted is quoted no more, in open lists either. */
+    /** Removes quotes of deleted content, also from lists that are open. */
     withdraw(type: Quoted['type'], ids: ReadonlySet<string>) {
       const quoting = notifications.filter(({ quoted }) => quoted?.type === type && ids.has(quoted.id))
       const gone = new Set(quoting.map(({ id }) => id))
@@ -155,12 +152,12 @@ export function createNotifications(options: NotificationsOptions) {
         signal(userId, { type: 'NOTIFICATION_REMOVED', metadata: { notificationId: id } })
       }
     },
-    /** Somebody has rewritten what notifications of this type quote: the old words are gone from there, too. */
+    /** Replaces the quoted text after its author has edited it. */
     requote(type: string, quoted: Quoted, body: string) {
       const quoting = notifications.filter((row) => row.type === type && row.quoted?.id === quoted.id)
       for (const { id } of quoting) notifications.change(id, { body })
     },
-    /** Removes the notification of a request that was taken back. */
+    /** Removes the notification of a request that was withdrawn. */
     withdrawRequest(id: string) {
       notifications.remove(({ metadata }) => metadata['requestId'] === id)
     },
@@ -176,7 +173,7 @@ export function createNotifications(options: NotificationsOptions) {
     dismiss(player: Player, id: string) {
       notifications.change(findOwn(player, id).id, { dismissedAt: timestamp() })
     },
-    /** When it was sent, for a client that asks what it has missed since. */
+    /** The time of a notification, for a client that asks what it has missed since then. */
     timeOf: (id: string) => notifications.get(id)?.createdAt,
     forget(player: Player) {
       notifications.remove(({ userId, actorId }) => userId === player.userId || actorId === player.userId)

@@ -6,14 +6,17 @@ import type { NotificationPreference } from './records.ts'
 export type Preferences = ReturnType<typeof createPreferences>
 type Choices = Partial<Omit<NotificationPreference, 'userId' | 'type'>>
 
-/** Which kinds of news each player wants, by which way. */
+/** Which kinds of notifications each player wants, and how. */
 export function createPreferences(store: Store) {
   const preferences = store.table<NotificationPreference>(
     'notification-preferences',
     ({ userId, type }) => `${userId} ${type}`,
   )
 
-  /** Whether it goes out this way: on until the player switches it off, where the kind can go this way at all. */
+  /**
+   * Whether the player wants this kind of notification in this way. That is the default, if the kind can be sent so at
+   * all.
+   */
   function isWanted(userId: string, type: string, channel: NotificationChannel) {
     const ways = channelsOfKinds[type] ?? ['inApp']
     return ways.includes(channel) && (preferences.get(`${userId} ${type}`)?.[`${channel}Enabled`] ?? true)
@@ -28,7 +31,7 @@ export function createPreferences(store: Store) {
 
   return {
     isWanted,
-    /** A row for every kind; a forbidden cell can't be changed. */
+    /** One row for each kind. Cells that are never possible can't be changed. */
     of: ({ userId }: Player) => ({
       rows: Object.entries(channelsOfKinds).map(([type, channels]) => ({
         ...rowOf(userId, type),

@@ -1,7 +1,7 @@
 import type { ContentKind } from '../moderation/content-reports.ts'
 import type { NoticeName } from '../texts/notice-texts.ts'
 
-/** Something that a player made, of which others hear. */
+/** Something that a player has made, which a notification is about. */
 export interface Quoted {
   type: ContentKind
   id: string
@@ -11,7 +11,10 @@ export interface Notification {
   id: string
   userId: string
   type: string
-  /** What it says, in the player's language of the moment. Without it, title and body are all there is. */
+  /**
+   * The text's name, so that it can be shown in the player's current language. Without it, the notification only has
+   * title and body.
+   */
   notice?: NoticeName | undefined
   values?: Readonly<Record<string, string>> | undefined
   title: string
@@ -33,7 +36,7 @@ export interface NotificationPreference {
   pushEnabled: boolean
 }
 
-/** A phone that takes notifications while the application is closed. */
+/** A phone that gets notifications while the app is closed. */
 export interface Device {
   token: string
   userId: string

@@ -25,7 +25,7 @@ export function notificationRoutes({ store, notifications, preferences, events }
   return [
     route('GET /api/notifications/events', { access: 'player' }, ({ player, request, response }) => {
       events.open(player.userId, response)
-      // What came while the client was away, oldest first.
+      // Sends what the client has missed, oldest first.
       const lastSeen = notifications.timeOf(String(request.headers['last-event-id'] ?? ''))
       const missed = lastSeen ? notifications.listOf(player).filter(({ createdAt }) => createdAt > lastSeen) : []
       for (const row of missed.toReversed()) events.sendTo(response, { id: row.id, data: notifications.view(row) })

@@ -1,10 +1,10 @@
 import type { Store } from '../data/store.ts'
 
 const DAY_MS = 86_400_000
-/** For each kind of notification, within a day. */
+/** The largest number of notifications of one kind that a player can cause for another within a day. */
 const MOST_FROM_ONE = 20
 
-/** Something that was told, as one text, and when. */
+/** The time of a notification, and a text that identifies its cause. */
 interface Told {
   what: string
   at: number
@@ -19,7 +19,7 @@ export function createToldToday({ store, now }: { store: Store; now: () => numbe
 
   const hasHeardEnough = (act: string) => told.filter(({ what }) => what.startsWith(act)).length >= MOST_FROM_ONE
 
-  /** Whether to notify the player. If so, that is remembered for a day. */
+  /** Whether the player should be notified. If so, this is remembered for a day. */
   return function isNews(userId: string, type: string, actorId: string, thing: string): boolean {
     told.remove(({ at }) => at <= now() - DAY_MS)
     const act = `${userId} ${type} ${actorId} `

@@ -15,7 +15,7 @@ import { createTaste, LIKES_FOR_PERSONALITY, personalityOf } from './taste.ts'
 const BUILDING_MS = 4000
 const SESSION_MS = 3_600_000
 
-/** Of games that are only known by name there is nothing to show. */
+/** Leaves out games of which only the name is known. */
 const offered = games.filter(({ priceInCents }) => priceInCents !== undefined)
 
 const newestFirst = (rows: readonly Swipe[]) => rows.toSorted((a, b) => b.at.localeCompare(a.at))
@@ -33,7 +33,7 @@ interface PathlumeOptions {
 
 export type Choice = Pick<Swipe, 'gameId' | 'action'>
 
-/** Games that players say yes or no to, alone or with a friend. */
+/** Decks of games that players like or dismiss, alone or with a friend. */
 export function createPathlume({ store, follows, notifications, achievements, now }: PathlumeOptions) {
   const swipes = store.table<Swipe>(
     'swipes',
@@ -42,7 +42,7 @@ export function createPathlume({ store, follows, notifications, achievements, no
   )
   const pools = store.table<Pool>('pathlume-pools', ({ userId }) => userId)
   const days = createSwipeDays({ store, now, achievementsOf: ({ userId }) => achievements.earned(userId).length })
-  /** When two friends last began, by their ids in order. */
+  /** When each pair of friends last started, by their sorted ids. */
   const sessions = new Map<string, number>()
 
   const swipesOf = (userId: string, partnerId?: string) =>
@@ -62,7 +62,7 @@ export function createPathlume({ store, follows, notifications, achievements, no
     return pool
   }
 
-  /** The games to come, with why there are none. */
+  /** The next games for the player or, if there are none, the reason. */
   function deckOf(player: Player): { status: PoolStatus; readyAt: string | null; games: readonly Game[] } {
     const { readyAt, lacks } = pools.get(player.userId) ?? build(player)
     if (lacks) return { status: lacks, readyAt: null, games: [] }
@@ -81,7 +81,7 @@ export function createPathlume({ store, follows, notifications, achievements, no
     if (!follows.isFriend(player.userId, partnerId)) throw forbidden('Only friends choose games together')
   }
 
-  /** The friend hears of it once, not with every look at the deck. */
+  /** The friend is notified once for each session, not whenever the deck is opened. */
   function beginSession({ userId }: Player, partnerId: string) {
     const pair = [userId, partnerId].toSorted().join(' ')
     if (now() - (sessions.get(pair) ?? -Infinity) < SESSION_MS) return
@@ -103,7 +103,7 @@ export function createPathlume({ store, follows, notifications, achievements, no
     hasSwiped: ({ userId }: Player, { gameId }: Choice, partnerId = '') =>
       swipes.get(`${userId} ${partnerId} ${gameId}`) !== undefined,
     swipe: (player: Player, choice: Choice) => record(player, choice),
-    /** The latest first. */
+    /** Latest first. */
     history: ({ userId }: Player, action: Swipe['action']) =>
       swipesOf(userId).filter((swipe) => swipe.action === action),
     personality({ userId }: Player) {
@@ -115,7 +115,9 @@ export function createPathlume({ store, follows, notifications, achievements, no
       }
     },
 
-    /** What neither has turned down and the player has yet to choose, with a few that the friend already likes on top. */
+    /**
+     * The games that neither has dismissed and the player hasn't chosen yet. A few that the friend likes come first.
+     */
     sharedDeck(player: Player, partnerId: string): Game[] {
       refuseStranger(player, partnerId)
       beginSession(player, partnerId)
@@ -124,7 +126,7 @@ export function createPathlume({ store, follows, notifications, achievements, no
       const gone = new Set(done.map(({ gameId }) => gameId))
       return tasteOf(player).inOrder(offered.filter(({ externalGameId }) => !gone.has(externalGameId)))
     },
-    /** True when that makes a match, of which the friend is told. */
+    /** Returns true if it is a match. The friend is notified of that. */
     swipeWith(player: Player, partnerId: string, choice: Choice): boolean {
       refuseStranger(player, partnerId)
       record(player, choice, partnerId)
@@ -145,7 +147,7 @@ export function createPathlume({ store, follows, notifications, achievements, no
       })
       return true
     },
-    /** Games that both like, the latest first. */
+    /** Games that both like, latest first. */
     matches(player: Player, partnerId: string) {
       refuseStranger(player, partnerId)
       const theirs = new Map(swipesOf(partnerId, player.userId).map((swipe) => [swipe.gameId, swipe]))
@@ -157,7 +159,7 @@ export function createPathlume({ store, follows, notifications, achievements, no
         }),
       )
     },
-    /** The player no longer wants to play it. */
+    /** Removes the player's like, so that the game is no match any more. */
     removeMatch(player: Player, partnerId: string, gameId: string) {
       refuseStranger(player, partnerId)
       const own = swipes.get(`${player.userId} ${partnerId} ${gameId}`)
@@ -165,7 +167,7 @@ export function createPathlume({ store, follows, notifications, achievements, no
       swipes.put({ ...own, action: 'DISLIKE' })
     },
 
-    /** For tests: what the player's next look at the deck finds. Without a state, the pool is built anew. */
+    /** For tests: sets why the deck is empty. Without a reason, the games are chosen again. */
     setPool({ userId }: Pick<Player, 'userId'>, lacks?: Pool['lacks']) {
       if (lacks) pools.put({ userId, readyAt: new Date(now()).toISOString(), lacks })
       else pools.remove((pool) => pool.userId === userId)

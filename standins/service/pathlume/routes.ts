@@ -51,7 +51,7 @@ export function pathlumeRoutes({ pathlume, files }: Service): Route[] {
     }),
     route('POST /api/pathlume/swipe/:userId', { access: 'player', body: choice }, ({ player, params, body }) => {
       refuseForeign(player, params.userId)
-      // Sent again because its answer was lost, it doesn't count twice.
+      // A repeated request, whose answer was lost, doesn't count twice.
       const isRepeated = pathlume.hasSwiped(player, body)
       if (!isRepeated) refuseUsedUp(player, 'own')
       pathlume.swipe(player, body)

@@ -6,7 +6,7 @@ import type { Swipe } from './records.ts'
 const HOUR_MS = 3_600_000
 const LIKED_SHARE = 0.45
 
-/** Friends have chosen games together before, so that some match and others wait for one more yes. */
+/** Friends have chosen games before. So there are some matches, and games that need one more like. */
 export function sampleSwipes(now: number): Swipe[] {
   const follows = sampleFollows().filter(({ requestId }) => !requestId)
   const isFollowing = (one: string, other: string) =>

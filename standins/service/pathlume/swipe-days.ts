@@ -14,7 +14,7 @@ const newYorkHour = new Intl.DateTimeFormat('en-US', {
   timeZone: 'America/New_York',
 })
 
-/** New picks come at noon in New York. */
+/** The decks are renewed at noon in New York. */
 function nextNoon(now: number): string {
   let hour = (Math.floor(now / HOUR_MS) + 1) * HOUR_MS
   while (newYorkHour.format(hour) !== '12') hour += HOUR_MS
@@ -27,7 +27,7 @@ interface SwipeDaysOptions {
   now: () => number
 }
 
-/** How often a player may still swipe today. */
+/** How many games a player can still swipe today. */
 export function createSwipeDays({ store, achievementsOf, now }: SwipeDaysOptions) {
   const days = store.table<SwipeDay>('swipe-days', ({ userId, deck }) => `${userId} ${deck}`)
   const limitOf = (player: Swiper) => DAILY_SWIPES + SWIPES_PER_ACHIEVEMENT * achievementsOf(player)
@@ -46,7 +46,7 @@ export function createSwipeDays({ store, achievementsOf, now }: SwipeDaysOptions
       const day = today(player, deck)
       days.put({ ...day, used: day.used + 1 })
     },
-    /** For tests, which can't wait for noon. */
+    /** For tests: sets the number, as they can't wait for noon. */
     set(player: Swiper, deck: SwipeDay['deck'], remaining: number, resetsAt = today(player, deck).resetsAt) {
       days.put({ userId: player.userId, deck, used: limitOf(player) - remaining, resetsAt })
     },

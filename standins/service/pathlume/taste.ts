@@ -3,7 +3,7 @@ import type { Game } from '../games/records.ts'
 
 export const LIKES_FOR_PERSONALITY = 10
 
-/** What the games of each kind of player are filed under. */
+/** The genres and tags that each personality likes. */
 const personalities: Readonly<Record<string, readonly string[]>> = {
   MASOCHIST: ['Difficult', 'Horror'],
   PLATFORMER: ['Platformer', 'Arcade'],
@@ -22,7 +22,7 @@ const wordsOf = ({ genres = [], tags = [], themes = [] }: Game) => [...genres, .
 const shareOf = (words: readonly string[], games: readonly Game[]) =>
   games.filter((game) => wordsOf(game).some((word) => words.includes(word))).length / Math.max(1, games.length)
 
-/** The kind of game that the player likes far more often than chance would explain. */
+/** The personality whose games the player likes far more often than chance would explain. */
 export function personalityOf(liked: readonly Game[], all: readonly Game[]): string | null {
   if (liked.length < LIKES_FOR_PERSONALITY) return null
   const surprise = ([, words]: readonly [string, readonly string[]]) => shareOf(words, liked) / shareOf(words, all) || 0
@@ -31,7 +31,7 @@ export function personalityOf(liked: readonly Game[], all: readonly Game[]): str
 
 const countIn = (games: readonly Game[], word: string) => games.filter((game) => wordsOf(game).includes(word)).length
 
-/** Orders games for a player: first those that can be shown, then what is like the liked ones. */
+/** Sorts games for a player by how similar they are to those that the player likes. */
 export function createTaste(liked: readonly Game[], disliked: readonly Game[], seed: string) {
   const weights = new Map<string, number>()
   for (const word of new Set([...liked, ...disliked].flatMap(wordsOf))) {
@@ -39,14 +39,14 @@ export function createTaste(liked: readonly Game[], disliked: readonly Game[], s
   }
   const most = Math.max(1, ...weights.values())
 
-  /** Up to 1, for a game of the player's favourite kind. */
+  /** From 0 to 1, where 1 is a game of the player's favourite kind. */
   const fit = (game: Game) => Math.max(0, ...wordsOf(game).map((word) => weights.get(word) ?? 0)) / most
   const appeal = (game: Game) =>
     (game.picture ? 3 : 0) + fit(game) + (game.score ?? 0) / 100 + chance(seed, game.name) / 4
 
   return {
     inOrder: (games: readonly Game[]) => games.toSorted((a, b) => appeal(b) - appeal(a)),
-    /** One in so many, as a mark that all games carry says nothing. */
+    /** Only some of the fitting games get the mark, because it would mean nothing if all had it. */
     isBestPick: (game: Game) =>
       (game.score ?? 0) >= (liked.length > 0 && fit(game) === 1 ? 80 : 90) && chance(seed, 'sure of', game.name) < 0.4,
   }

@@ -194,7 +194,7 @@ const colleagues: readonly Sample[] = [
   },
 ]
 
-/** Players who fill feeds and comments; nobody signs in as one of them. */
+/** Players who write the posts and comments in the samples. They can't be chosen on the sign-in page. */
 const others = `
   Jörg_spielt MüdeMöwe Grünspan Übermut Schnürsenkel Kürbiskern Zwölfender Bärenhunger
   ねむい猫 夜更かし隊長 さくら餅 こたつむり ゆず胡椒 星屑ランナー カワウソ 三日坊主

@@ -15,7 +15,7 @@ interface PlaylistsOptions {
   now: () => number
 }
 
-/** Players' lists of games. A private one is for its owner alone. */
+/** Players' lists of games. Private ones are only visible to their owner. */
 export function createPlaylists({ store, people, contentReports, now }: PlaylistsOptions) {
   const playlists = store.table<Playlist>('playlists', ({ playlistId }) => playlistId, samplePlaylists)
 
@@ -33,7 +33,7 @@ export function createPlaylists({ store, people, contentReports, now }: Playlist
 
   return {
     findFor,
-    /** For moderation, whoever else may see it. */
+    /** For moderation: finds the playlist whoever may see it. */
     get: (playlistId: string) => playlists.get(playlistId),
     visibleTo: (viewer: Viewer) =>
       playlists
@@ -48,7 +48,7 @@ export function createPlaylists({ store, people, contentReports, now }: Playlist
     },
     madeBy: (requestKey: string) => playlists.find((playlist) => playlist.requestKey === requestKey),
     add: (playlist: Playlist) => playlists.put(playlist),
-    /** A change of the list itself, which makes it new again; likes don't. */
+    /** Changes the playlist and its time. Likes don't change the time. */
     edit: (playlist: Playlist, fields: Partial<Playlist>) =>
       playlists.put({ ...playlist, ...fields, updatedAt: new Date(now()).toISOString() }),
     setLiked(playlist: Playlist, { userId }: Player, isLiked: boolean) {

@@ -3,17 +3,17 @@ import type { Named } from '../people/named.ts'
 export interface Playlist {
   playlistId: string
   ownerId: string
-  /** The key of the request that made it, behind its player's id. */
+  /** The owner's id and the key of the request that created the playlist, to recognise a repeated one. */
   requestKey?: string | undefined
   title: string
   description?: string | undefined
-  /** In its description. */
+  /** The players whom the description names. */
   named?: readonly Named[] | undefined
   isPrivate: boolean
-  /** Staff closed it to changes and comments. */
+  /** Staff have closed the playlist to changes and comments. */
   locked: boolean
   cover?: string | undefined
-  /** In their order. */
+  /** In the order chosen by the owner. */
   items: readonly PlaylistItem[]
   likerIds: readonly string[]
   createdAt: string

@@ -23,7 +23,7 @@ const fields = z.object({
 const newPlaylist = fields.extend({ isPrivate: z.boolean().default(false) })
 const item = z.object({ title: z.string().trim().max(200).default(''), externalGameId: z.string() })
 
-/** Whether the playlist has the game, from any shop. */
+/** Whether the playlist contains the game, from any shop. */
 const holds = ({ items }: Pick<Playlist, 'items'>, gameId: string) =>
   items.some(({ externalGameId }) => isSameGame(externalGameId, gameId))
 
@@ -53,7 +53,7 @@ export function playlistRoutes(service: Service): Route[] {
     return { playlistItemId: randomUUID(), externalGameId, title: title || game.name }
   }
 
-  /** The player's own playlist, when its games may still change. */
+  /** Finds the player's own playlist. Throws if it is closed to changes. */
   function findToChange(player: Player, playlistId: string) {
     const playlist = playlists.findOwn(player, playlistId)
     if (playlist.locked) throw forbidden('This playlist is locked')
@@ -181,7 +181,7 @@ export function playlistRoutes(service: Service): Route[] {
       }
       if (file.size > MAX_COVER_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The picture is too large')
       const cover = await uploads.keep(player, file)
-      // It may have been changed or deleted while the picture came in.
+      // Found again, because the playlist may have been changed or deleted while the picture was being uploaded.
       const playlist = findToChange(player, params.playlistId)
       const changed = playlists.edit(playlist, { cover })
       await service.files.remove(playlist.cover)

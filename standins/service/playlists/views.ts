@@ -10,7 +10,6 @@ const PREVIEW_GAMES = 4
 
 type Topics = Pick<Service, 'files' | 'people' | 'comments' | 'url'>
 
-/** A playlist as lists show it. */
 export function playlistSummary(topics: Topics, playlist: Playlist, viewer: Viewer) {
   const { files, people } = topics
   const { playlistId, title, description, isPrivate, locked, cover, items, likerIds, createdAt, updatedAt } = playlist
@@ -39,7 +38,7 @@ export function playlistSummary(topics: Topics, playlist: Playlist, viewer: View
   }
 }
 
-/** A playlist with its games, and the font in which its owner's profile is written. */
+/** A playlist with its games, and the font of its owner's profile. */
 export const playlistView = (topics: Topics & Pick<Service, 'profiles'>, playlist: Playlist, viewer: Viewer) => ({
   ...playlistSummary(topics, playlist, viewer),
   user: {

@@ -18,7 +18,7 @@ interface PostsOptions {
   now: () => number
 }
 
-/** The posts, each reached only by those who may see it. Lists are newest first. */
+/** The posts. All functions with a viewer only return posts that this viewer may see. Lists are newest first. */
 export function createPosts({ store, people, contentReports, onRemoved, now }: PostsOptions) {
   const posts = store.table<Post>('posts', ({ postId }) => postId, samplePosts, {
     scan: { rating: 'FRIENDLY', labels: '', scannedAt: new Date(0).toISOString() },
@@ -27,17 +27,17 @@ export function createPosts({ store, people, contentReports, onRemoved, now }: P
   const newest = (test: (post: Post) => boolean) =>
     posts.filter(test).toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
 
-  /** Waits for staff, or has been taken down. */
+  /** Whether the post waits for staff, or was taken down. */
   const isHeld = ({ postId, scan }: Post) =>
     scan.rating === 'INAPPROPRIATE' || contentReports.isWithheld('POST', postId)
 
   const isOldEnough = (viewer: Viewer, { scan }: Post) =>
     scan.rating !== 'MATURE' || (viewer?.birthDate !== undefined && ageOn(now(), viewer.birthDate) >= ADULT_YEARS)
 
-  /** How far it is; undefined once it is ready. */
+  /** Whether the post is still being processed, or has failed. Undefined once it is ready. */
   const processingOf = ({ status, readyAt = 0 }: Post) => status ?? (now() < readyAt ? 'PROCESSING' : undefined)
 
-  /** A post that is held back shows to its author and to staff. */
+  /** A post that is held back is only visible to its author and to staff. */
   const maySee = (viewer: Viewer, post: Post) =>
     !contentReports.isPurged('POST', post.postId) &&
     people.mayRead(viewer, post.authorId) &&
@@ -55,7 +55,7 @@ export function createPosts({ store, people, contentReports, onRemoved, now }: P
     maySee,
     processingOf,
     visibleTo: (viewer: Viewer) => newest((post) => maySee(viewer, post)),
-    /** Without those that the viewer hid or reported: they are found no more, but still open from a link. */
+    /** Leaves out posts that the viewer has hidden or reported. They can only be opened by a link. */
     offeredTo: (viewer: Viewer) =>
       newest(
         (post) =>
@@ -70,9 +70,9 @@ export function createPosts({ store, people, contentReports, onRemoved, now }: P
         viewer,
       ),
 
-    /** For moderation, whoever else may see it. */
+    /** For moderation: finds the post whoever may see it. */
     get: (postId: string) => posts.get(postId),
-    /** Those that the content scan, or staff after it, gave this rating and that are still up; the newest first. */
+    /** The posts with this rating, by the scan or by staff, that weren't taken down; newest first. */
     rated: (rating: string | null) =>
       newest(
         ({ postId, scan }) =>
@@ -80,18 +80,18 @@ export function createPosts({ store, people, contentReports, onRemoved, now }: P
           !contentReports.isTakenDown('POST', postId) &&
           !contentReports.isPurged('POST', postId),
       ),
-    /** What is out, whoever may read it: for staff. */
+    /** For staff: all published posts, whoever may see them. */
     published: () =>
       newest((post) => !processingOf(post) && !isHeld(post) && !contentReports.isPurged('POST', post.postId)),
     writtenBy: (author: Player) => newest(({ authorId }) => authorId === author.userId),
     madeBy: (requestKey: string) => posts.find((post) => post.requestKey === requestKey),
-    /** The author's post of a clip with these bytes. */
+    /** The author's post of a clip with this hash. */
     findByContent: (author: Player, contentHash: string | undefined) =>
       posts.find(
         ({ authorId, media }) =>
           authorId === author.userId && media.some((each) => contentHash && each.contentHash === contentHash),
       ),
-    /** For those who may change or remove it: its author, and staff. */
+    /** Finds the post for changes. Throws unless the player is its author or staff. */
     findToEdit(player: Player, postId: string) {
       const post = findFor(player, postId)
       if (post.authorId !== player.userId && !isStaff('admin', player)) throw forbidden('This post is not yours')
@@ -99,20 +99,20 @@ export function createPosts({ store, people, contentReports, onRemoved, now }: P
     },
 
     add: (post: Post) => posts.put(post),
-    /** A post that has been removed meanwhile stays so. */
+    /** If the post was deleted meanwhile, it isn't stored again. */
     change: (post: Post, fields: Partial<Post>) => posts.change(post.postId, fields) ?? { ...post, ...fields },
     remove({ postId }: Post) {
       posts.remove((each) => each.postId === postId)
       onRemoved(postId)
     },
 
-    /** Ends the processing of the posts that wait for it. */
+    /** Ends the processing of all posts with this result. */
     finishProcessing(status: Post['status']) {
       for (const { postId } of posts.filter((post) => processingOf(post) === 'PROCESSING')) {
         posts.change(postId, { status, readyAt: undefined })
       }
     },
-    /** All of them, to be counted. */
+    /** All posts, for statistics. */
     forFigures: () => posts.all(),
     countTouchedBy: ({ userId }: Player) =>
       posts.filter(({ reactions, reposts }) => userId in reactions || userId in reposts).length,

@@ -18,10 +18,10 @@ import { wordsOf } from './words.ts'
 
 const MAX_DIRECT_BYTES = 99 * 1024 * 1024
 const MAX_MEDIA = 5
-/** Long enough for clients to ask how it goes. */
+/** Long enough that clients must ask for the progress. */
 const PROCESSING_MS = 7000
 
-/** Forms carry two letters for each line break. */
+/** Forms contain two characters for each line break, which count as one here. */
 const text = (max: number) =>
   z
     .string()
@@ -30,7 +30,7 @@ const text = (max: number) =>
     .max(max)
     .optional()
 
-/** What a player says about a post; forms carry it as texts. */
+/** The texts and choices of a post. In forms, all of them are texts. */
 const postFields = z.object({
   caption: text(MAX_CAPTION),
   title: text(200),
@@ -45,7 +45,7 @@ const postFields = z.object({
 })
 type PostFields = z.infer<typeof postFields>
 
-/** Videos of rarer kinds come as plain bytes. */
+/** Unusual kinds of videos are sent without a type. */
 const isOfKind = (type: string, kind: 'image/' | 'video/') =>
   type.startsWith(kind) || (kind === 'video/' && type === PLAIN_BYTES)
 
@@ -55,7 +55,7 @@ const announcement = z.object({
   sizeBytes: z.number().int().positive(),
 })
 
-/** Making posts: from a file of the form, from an upload, from clips of the library. */
+/** Creates posts from a file in the form, from an upload, or from clips in the library. */
 export function publishingRoutes(service: Service): Route[] {
   const { posts, people, clips, files, follows, uploads, notifications, clipMedia, shownMedia, settings, now } = service
 
@@ -98,7 +98,7 @@ export function publishingRoutes(service: Service): Route[] {
     return post
   }
 
-  /** Whom it names hears that; the author's other friends hear that there is a post. */
+  /** Notifies the players whom the post names, and the author's other friends. */
   function announce(player: Player, post: Post) {
     const named = tellNamedInPost(service, player, post)
     const { postId } = post
@@ -156,7 +156,7 @@ export function publishingRoutes(service: Service): Route[] {
   async function publishFromLibrary(player: Player, ids: readonly string[], fields: PostFields) {
     const shown: CloudClip[] = []
     for (const id of ids) shown.push(await clipForOthers(service, fromLibrary(player, id)))
-    // They may have been posted or deleted meanwhile.
+    // Found again, because the clips may have been posted or deleted meanwhile.
     const chosen = ids.map((id) => fromLibrary(player, id))
     const media = shown.map(({ cloudClipId, mediaKind, file, poster, durationSec }) => ({
       mediaType: mediaKind,

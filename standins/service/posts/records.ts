@@ -5,14 +5,14 @@ import type { MediaKind } from '../media/records.ts'
 import type { Named } from '../people/named.ts'
 import type { Scan } from './scan.ts'
 
-/** Letters. */
+/** In characters. */
 export const MAX_CAPTION = 2200
 
 export interface Post {
   postId: string
   slug: string
   authorId: string
-  /** The key of the request that made it, behind its player's id. */
+  /** The author's id and the key of the request that created the post, to recognise a repeated one. */
   requestKey?: string | undefined
   createdAt: string
   title?: string | undefined
@@ -24,19 +24,19 @@ export interface Post {
   ugc?: Experience | undefined
   eventCategory?: string | undefined
   gameEventMeta?: string | undefined
-  /** Unset once it is ready. */
+  /** Undefined once the post is ready. */
   status?: 'PROCESSING' | 'FAILED' | undefined
   scan: Scan
   clipTags?: readonly ClipTag[] | undefined
-  /** Its clips are being processed until then, in Unix milliseconds. */
+  /** When the processing of its clips ends, in Unix milliseconds. */
   readyAt?: number | undefined
   viewCount: number
-  /** Kind of reaction by player. */
+  /** The kind of reaction, by player id. */
   reactions: Readonly<Record<string, ReactionKind>>
-  /** When each player reposted it. */
+  /** The time of each repost, by player id. */
   reposts: Readonly<Record<string, string>>
   hiddenBy?: readonly string[]
-  /** People outside the samples, so that counts look lived in. */
+  /** Additional numbers for the samples. */
   crowd: { likes: number; reposts: number }
 }
 
@@ -47,10 +47,10 @@ export interface PostMedia {
   durationSec?: number | undefined
   posterSeconds?: number | undefined
   cloudClipId?: string | undefined
-  /** Of a clip that came with the post: its copy may come into the player's library later. */
+  /** The hash of a clip that was sent with the post. The player's library may get a copy of it later. */
   contentHash?: string | undefined
   width?: number | undefined
   height?: number | undefined
-  /** A picture that the service made of a game's event; a post of such pictures shows as a card. */
+  /** A picture that the service has made for a game event. Posts with only such pictures are shown as cards. */
   isWinCard?: boolean | undefined
 }

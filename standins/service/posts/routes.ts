@@ -16,7 +16,7 @@ import { wordsOf } from './words.ts'
 
 const REACTIONS = ['LIKE', 'FUNNY', 'SHOCKED', 'SAD'] as const
 
-/** Reading posts, and what readers do with them. */
+/** Reading posts, and reactions, reposts and the like. */
 export function postRoutes(service: Service): Route[] {
   const { posts, comments, clips, creators, people, files, uploads, notifications, achievements, now } = service
 

@@ -1,6 +1,6 @@
 import type { Rating } from './scan.ts'
 
-/** Posts at which the content scan stopped, and why. */
+/** Posts that the content scan has rated, and the reasons. */
 export const scannedPosts: readonly {
   author: string
   film: string

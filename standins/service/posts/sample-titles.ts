@@ -1,4 +1,4 @@
-/** What players call their clips, by game. */
+/** Titles of clips, by game. */
 export const titles: Readonly<Record<string, readonly string[]>> = {
   'Hollow Reach': [
     'The door was not a door',
@@ -156,7 +156,7 @@ export const anyGameTitles: readonly string[] = [
   'No notes',
 ]
 
-/** `{game}` is the game's hashtag, `{friend}` another player's name. */
+/** `{game}` is replaced by the game's hashtag, `{friend}` by another player's name. */
 export const captions: readonly string[] = [
   '#{game}',
   'Full squad tonight. @{friend} carried, I took the picture. #{game}',

@@ -4,7 +4,7 @@ interface WinCardSample {
   meta: Readonly<Record<string, unknown>>
 }
 
-/** What games tell of a moment worth a card. */
+/** Sample data from games, for events with their own card. */
 export const winCards: readonly WinCardSample[] = [
   {
     picture: 'quorum-1',

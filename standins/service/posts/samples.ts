@@ -207,7 +207,7 @@ const friends = [
   'tin_lantern',
   'ねむい猫',
 ]
-/** These write more than others. */
+/** These players post more often than others. */
 const frequentAuthors = ['okto_9', 'Brandt', 'Tamsin', 'IlseVanDoorn', 'pipsqueak', 'Käthe', 'Yukimi_雪見'].map(idOf)
 
 function sampleMedia(number: number, main: string): PostMedia[] {
@@ -220,13 +220,13 @@ function sampleMedia(number: number, main: string): PostMedia[] {
 }
 
 function sampleReactions(postId: string) {
-  // Few posts are liked by many.
+  // The power makes high numbers rare.
   const count = Math.floor(chance('liked', postId) ** 3 * samplePlayerIds.length * 0.9)
   const kinds = ['LIKE', 'LIKE', 'LIKE', 'LIKE', 'FUNNY', 'FUNNY', 'SHOCKED', 'SAD'] as const
   return Object.fromEntries(pickSome(samplePlayerIds, count, postId).map((id) => [id, pick(kinds, postId, id)]))
 }
 
-/** Weeks of play by many players, each post different and the same at every start. */
+/** Posts by many players over several weeks. They are all different, but the same at every start. */
 function moreSamples(now: number): Post[] {
   return Array.from({ length: MORE_POSTS }, (_, index) => {
     const number = firstPosts.length + 1 + index

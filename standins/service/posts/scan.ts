@@ -1,19 +1,19 @@
 import type { Post } from './records.ts'
 
-/** The milder ones first. */
+/** From the mildest to the strictest. */
 export const RATINGS = ['FRIENDLY', 'MATURE', 'INAPPROPRIATE'] as const
 export type Rating = (typeof RATINGS)[number]
 
-/** What the content scan makes of a post, until staff decide otherwise. */
+/** The result of the content scan, unless staff have changed it. */
 export interface Scan {
-  /** MATURE posts are for adults; INAPPROPRIATE ones wait for staff. */
+  /** MATURE posts are only for adults; INAPPROPRIATE ones are hidden until staff have checked them. */
   rating: Rating
-  /** What it noticed. */
+  /** What the scan has noticed. */
   labels: string
   scannedAt: string
 }
 
-/** The real scan looks at pictures, too; this one goes by the words. */
+/** A stand-in for the real scan, which also looks at pictures. This one only looks for words. */
 const SIGNS: readonly { label: string; rating: Rating; words: RegExp }[] = [
   { label: 'nudity', rating: 'INAPPROPRIATE', words: /\b(nsfw|nudes?|porn\w*)\b/i },
   { label: 'self-harm', rating: 'INAPPROPRIATE', words: /\b(kys|kill yourself)\b/i },
@@ -31,7 +31,7 @@ export function scanPost({ title = '', caption = '' }: Words, scannedAt: string)
 
 const severityOf = ({ rating }: Scan) => RATINGS.indexOf(rating)
 
-/** What a post has after its words were changed: new ones may make the rating stricter, and never milder. */
+/** The rating after an edit. New texts can make it stricter, but never milder. */
 export function scanEdit(post: Post, edit: Words, scannedAt: string): Scan {
   const scan = scanPost({ ...post, ...edit }, scannedAt)
   const known = Math.max(severityOf(post.scan), severityOf(scanPost(post, scannedAt)))

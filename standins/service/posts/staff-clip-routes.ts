@@ -19,7 +19,7 @@ const tagging = z.object({
 
 const videoOf = ({ media }: Post) => media.find(({ mediaType }) => mediaType === 'VIDEO')
 
-/** The clips that players have published, as staff find, tag and download them. */
+/** Lets staff find, tag and download the clips that players have published. */
 export function staffClipRoutes({ posts, people, files, films }: Service): Route[] {
   const published = () => posts.published().filter(videoOf)
 

@@ -4,7 +4,7 @@ import type { Service } from '../topics.ts'
 import type { Post } from './records.ts'
 import { wordsOf } from './words.ts'
 
-/** Tells those whom a post names, after an edit only those who are new. Answers whom. */
+/** Notifies the players whom a post names; after an edit, only new ones. Returns who was notified. */
 export const tellNamedInPost = (service: Service, author: Player, post: Post, before?: Post) =>
   tellMentioned(service, author, {
     text: wordsOf(post),

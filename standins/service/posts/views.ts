@@ -11,7 +11,7 @@ import { wordsOf } from './words.ts'
 
 const LIKERS_SHOWN = 3
 
-/** The reactions and reposts of a post, as this viewer sees them. */
+/** The reactions to a post and its reposts, as this viewer sees them. */
 export function reactionView({ reactions, reposts, crowd }: Post, viewer: Viewer) {
   const kinds = Object.values(reactions)
   const countOf = (kind: ReactionKind) => kinds.filter((each) => each === kind).length
@@ -44,7 +44,7 @@ function mediaView(files: Files, { mediaType, file, poster, durationSec, width, 
   }
 }
 
-/** Made by the service from an event of a game, with no clip. */
+/** Whether the service has made the post from a game event, without a clip. */
 const isWinCard = ({ media }: Post) => media.length > 0 && media.every((each) => each.isWinCard)
 
 type Topics = Pick<Service, 'files' | 'people' | 'posts' | 'comments' | 'url'>

@@ -1,5 +1,5 @@
 import type { Post } from './records.ts'
 
-/** All that a post says. */
+/** All texts of a post. */
 export const wordsOf = ({ title, caption }: Pick<Post, 'title' | 'caption'>) =>
   [title, caption].filter(Boolean).join('\n')

@@ -6,10 +6,10 @@ import type { Link, LinkHeader, ProfilePage } from './records.ts'
 
 export const MAX_HEADERS = 10
 
-/** Players name their channels as they like; all other lines stay as the account is. */
+/** Players can rename links to their channels. All others keep the account's name. */
 export const isChannel = ({ account }: Pick<Link, 'account'>) => account === 'twitch' || account === 'youtube'
 
-/** What a new link has unless its player says otherwise. */
+/** The default values of a new link. */
 export const plainLink = {
   type: 'LINK',
   linkAddress: '',
@@ -23,7 +23,10 @@ export const plainLink = {
   headerId: null,
 } as const satisfies Partial<Link>
 
-/** A line for each linked account that wants one, new ones under the accounts' own header, and none for those that are gone. */
+/**
+ * Adds a link for each linked account that needs one, below the header for accounts, and removes those of unlinked
+ * accounts.
+ */
 export function withAccountLines(page: ProfilePage, player: Pick<Player, 'integrations'>): ProfilePage {
   const wanted = accountsOf(player).filter(
     ({ account, platform }) => settingsOf(account, platform)['showChannelLink'] !== false,

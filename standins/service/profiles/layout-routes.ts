@@ -33,7 +33,7 @@ const sharedBlocks = z
   .array(z.object({ widgetKey: z.enum(SHARED_BLOCKS), ...place }))
   .refine(isEachOnce, 'Names a block twice')
 
-/** In which order a profile shows its boxes, and the shared profile its blocks. */
+/** The order of the boxes on a profile, and of the blocks on the shared one. */
 export const layoutRoutes = ({ people, profiles, notifications }: Service): Route[] => [
   route('GET /api/users/:userId/profile/widget-layout', { access: 'visitor' }, ({ params, player, query }) => {
     if (!people.mayRead(player, params.userId)) return []

@@ -40,7 +40,7 @@ function refuseIncomplete({ type, linkName, linkAddress, code }: GivenLink) {
   if (!isWhole) throw new Refusal(400, 'INCOMPLETE', 'A link needs a title and an address, a code has no spaces')
 }
 
-/** What of a change a link takes: the platforms name their accounts, players their channels. */
+/** The part of a change that is allowed. Links of accounts keep their names, except for channels. */
 function allowed(old: Link, { showOnProfile, showOnShared, headerId, ...given }: GivenLink): Partial<Link> {
   const places = { showOnProfile, showOnShared, headerId }
   if (!old.account) return { ...given, ...places }
@@ -48,7 +48,6 @@ function allowed(old: Link, { showOnProfile, showOnShared, headerId, ...given }:
   return isChannel(old) ? { linkName: linkName || old.linkName, iconMode, iconKey, color, ...places } : places
 }
 
-/** The links of a profile, and the headers under which they stand. */
 export function linkRoutes({ profiles, uploads, files, notifications }: Service): Route[] {
   const ownPage = (player: Player, userId: string) => {
     refuseForeign(player, userId)
@@ -162,7 +161,7 @@ export function linkRoutes({ profiles, uploads, files, notifications }: Service)
           const place = groups.findIndex(({ headerId }) => headerId === linkHeaderId)
           return place < 0 ? groups.length : place
         }
-        // Whoever is not named, as it came in meanwhile, stays behind the others.
+        // Links that the request doesn't name were added meanwhile. They stay at the end.
         const others = links.filter(({ linkId }) => !listed.some((each) => each.linkId === linkId))
         save(player, {
           headers: headers.toSorted((a, b) => placeOf(a) - placeOf(b)),
@@ -202,7 +201,7 @@ export function linkRoutes({ profiles, uploads, files, notifications }: Service)
       async ({ params, player, form }) => {
         findLink(player, params)
         const image = await takePicture(uploads, player, await form(), { mostPixels: ICON_PIXELS })
-        const old = findLink(player, params) // it may have changed while the picture came
+        const old = findLink(player, params) // it may have changed during the upload
         const view = replace(player, { ...old, image, iconMode: 'IMAGE' })
         await files.remove(old.image)
         return view

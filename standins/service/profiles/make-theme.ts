@@ -5,7 +5,7 @@ import type { ThemeLooks } from './theme.ts'
 
 interface Mood {
   words: string
-  /** Of the page and of the accent, in degrees. */
+  /** The hues of the page and the accent, in degrees. */
   hues: readonly [number, number]
   looks?: ThemeLooks
 }
@@ -67,7 +67,7 @@ interface Wishes {
   game?: Game | undefined
 }
 
-/** A theme for what a player wrote and a game that they like; the same words give the same theme. */
+/** Makes a theme from a player's words and a game that they like. The same words always give the same theme. */
 export function makeTheme({ colorMode, notes, game }: Wishes): ThemeLooks {
   const ofGame = [game?.name, ...(game?.themes ?? []), ...(game?.genres ?? []), ...(game?.tags ?? [])].join(' ')
   const anyHue = Math.floor(chance(notes, game?.name ?? '') * 360)

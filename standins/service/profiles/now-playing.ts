@@ -16,7 +16,7 @@ interface Session {
 const SILENT_MS = 3 * 60_000
 const EVENING_MS = 3 * 3_600_000
 
-/** What players play right now: what their desktop says, or what they stream. */
+/** What players are currently playing, according to their desktop app or their stream. */
 export function createNowPlaying({
   store,
   files,

@@ -1,6 +1,6 @@
 import type { ThemeLooks } from './theme.ts'
 
-/** The four colours from which all others of a theme follow. */
+/** The four colours from which all others in a theme are calculated. */
 export interface Palette {
   page: string
   card: string
@@ -12,13 +12,13 @@ const channelsOf = (color: string) => [1, 3, 5].map((at) => Number.parseInt(colo
 const hexOf = (channels: readonly number[]) =>
   `#${channels.map((channel) => Math.round(channel).toString(16).padStart(2, '0')).join('')}`.toUpperCase()
 
-/** `share` of the first colour, the rest of the second. */
+/** Mixes two colours. `share` is the part of the first one. */
 function mix(one: string, other: string, share: number) {
   const others = channelsOf(other)
   return hexOf(channelsOf(one).map((channel, index) => channel * share + (others[index] ?? 0) * (1 - share)))
 }
 
-/** From a hue in degrees, with saturation and lightness from 0 to 1. */
+/** A colour from a hue in degrees, and saturation and lightness from 0 to 1. */
 export function colorOf(hue: number, saturation: number, lightness: number) {
   const span = saturation * Math.min(lightness, 1 - lightness)
   const channel = (offset: number) => {
@@ -28,7 +28,7 @@ export function colorOf(hue: number, saturation: number, lightness: number) {
   return hexOf([channel(0), channel(8), channel(4)])
 }
 
-/** A whole theme in these colours; with a glow, its page runs from that into the page's colour. */
+/** A whole theme from these colours. With a glow, the page's background fades from that to the page's colour. */
 export function themeOf({ page, card, text, accent }: Palette, glow?: string): ThemeLooks {
   const border = mix(text, card, 0.14)
   return {

@@ -46,7 +46,7 @@ const NEVER_ASKED = {
   streamerPromptSnoozedUntil: null,
 } as const
 
-/** Replaces the fields that the viewer may not see. */
+/** The values of the fields that the viewer may not see. */
 const WITHHELD = {
   profileRestricted: true,
   blockedByViewer: undefined,
@@ -65,7 +65,7 @@ const WITHHELD = {
   itchioProfile: undefined,
 }
 
-/** Replaces the outline of players with whom there is a block. */
+/** The values of the basic fields for players with whom there is a block. */
 const NO_OUTLINE = {
   createdAt: undefined,
   privateAccount: undefined,
@@ -77,7 +77,7 @@ const NO_OUTLINE = {
   followingCount: undefined,
 }
 
-/** In place of the shared profile, where it is not open to everybody. */
+/** The values of the shared profile's fields, if it isn't public. */
 const NOTHING_SHARED = {
   sharedProfilePublic: undefined,
   sharedProfileVisible: undefined,
@@ -93,7 +93,7 @@ const NOTHING_SHARED = {
   integrationData: undefined,
 }
 
-/** The platforms that have no part in the shared profile. */
+/** The platforms that the shared profile doesn't show. */
 const NOT_SHARED = {
   steam: undefined,
   xbox: undefined,
@@ -106,7 +106,7 @@ const NOT_SHARED = {
 const integrationOf = (account: IntegrationPlatform): LinkIntegration =>
   account === 'epicgames' ? 'EPIC_GAMES' : (account.toUpperCase() as Uppercase<typeof account>)
 
-/** The profiles: how players arranged them, and what of them each viewer gets. */
+/** The profiles: how players have arranged them, and which parts each viewer gets. */
 export function createProfiles(options: ProfilesOptions) {
   const { store, files, people, follows, liveStreams, integrations, now } = options
   const pages = store.table<ProfilePage>('profiles', ({ userId }) => userId, sampleProfiles)
@@ -128,7 +128,7 @@ export function createProfiles(options: ProfilesOptions) {
     integration: account ? integrationOf(account) : null,
   })
 
-  /** What even strangers see of a private player. */
+  /** The basic fields that even strangers see of a private player. */
   function outline(player: Player) {
     const { privateAccount, hideFollowerCount, showBadgesOnShared, connectionPrivacy } = player.settings
     return {
@@ -143,7 +143,7 @@ export function createProfiles(options: ProfilesOptions) {
     }
   }
 
-  /** What the shared profile is made of; private players may leave it open to everybody. */
+  /** The parts of the shared profile. Private players can make it public. */
   function sharedPart(player: Player) {
     const page = pageOf(player.userId)
     const { twitch, youtube, discord } = integrations.viewsOf(player, { isOwner: false }).integrationData
@@ -169,7 +169,7 @@ export function createProfiles(options: ProfilesOptions) {
     const page = pageOf(player.userId)
     const favorite = findGameById(player.favoriteGame)
     const accounts = integrations.viewsOf(player, { isOwner })
-    // Steam's box alone is hidden in the layout, and needs its content there to be shown again.
+    // For Steam, the layout decides whether its box is hidden. Its owner still needs the content, to show it again.
     const isSteamHidden = !isOwner && page.widgets.some(({ widgetKey, hidden }) => widgetKey === 'STEAM' && hidden)
     const links = isOwner ? page.links : page.links.filter((link) => link.showOnProfile || link.showOnShared)
     return {
@@ -212,7 +212,7 @@ export function createProfiles(options: ProfilesOptions) {
     const { userId } = player
     if (viewer?.userId === userId) return me(player)
     if (!people.maySee(viewer, userId)) {
-      // The way back: whoever blocked a player finds them, to unblock them.
+      // A player can still find those whom they have blocked, so that they can unblock them.
       return { ...people.cardOf(player), ...NO_OUTLINE, ...NOTHING_SHARED, ...WITHHELD, blockedByViewer: true }
     }
     if (people.mayRead(viewer, userId)) return whole(player, viewer)
@@ -239,7 +239,7 @@ export function createProfiles(options: ProfilesOptions) {
       this.change(player, { theme })
       return theme
     },
-    /** Gives each linked account its line among the links, and takes away those of accounts that are gone. */
+    /** Adds links for newly linked accounts, and removes those of unlinked ones. */
     matchAccounts(player: Player) {
       pages.put(withAccountLines(pageOf(player.userId), player))
     },
@@ -247,7 +247,7 @@ export function createProfiles(options: ProfilesOptions) {
       const count = (visits.get(`${visitorId} ${visitedId}`)?.count ?? 0) + 1
       visits.put({ visitorId, visitedId, count, lastAt: new Date(now()).toISOString() })
     },
-    /** How often the profile was seen, by those who have come since then. */
+    /** How many visits the profile has had since then. */
     viewsOf: ({ userId }: Player, since: number) =>
       visits
         .filter(({ visitedId, lastAt }) => visitedId === userId && Date.parse(lastAt) >= since)

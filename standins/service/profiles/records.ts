@@ -2,10 +2,10 @@ import type { IntegrationPlatform } from '../../../shared/integrations.ts'
 import type { SharedBlockLayout, WidgetLayout } from '../../../shared/service/profiles.ts'
 import type { ThemeFields } from './theme.ts'
 
-/** How a player has arranged their profile. What it shows comes from the topics that keep it. */
+/** How a player has arranged their profile. The contents come from other topics. */
 export interface ProfilePage {
   userId: string
-  /** In the order in which they show. */
+  /** In the order in which they are shown. */
   links: readonly Link[]
   headers: readonly LinkHeader[]
   theme?: StoredTheme | undefined
@@ -27,10 +27,10 @@ export interface Link {
   image?: string | undefined
   showOnProfile: boolean
   showOnShared: boolean
-  /** One at most. */
+  /** Only one link can be featured. */
   featured: boolean
   headerId: string | null
-  /** The linked account that this line stands for; it comes and goes with it. */
+  /** The linked account to which this link belongs. It is added and removed with the account. */
   account?: IntegrationPlatform | undefined
   requestKey?: string | undefined
 }
@@ -38,7 +38,7 @@ export interface Link {
 export interface LinkHeader {
   linkHeaderId: string
   name: string
-  /** New linked accounts get their lines here. */
+  /** Links of newly linked accounts are added below this header. */
   holdsAccounts: boolean
   requestKey?: string | undefined
 }
@@ -49,7 +49,6 @@ export interface StoredTheme extends ThemeFields {
   updatedAt: string
 }
 
-/** A theme in the player's own collection. */
 export interface SavedTheme {
   savedProfileThemeId: string
   ownerId: string

@@ -44,7 +44,7 @@ const tag = z.object({
 })
 const visits = z.object({ visits: z.array(z.object({ targetUserId: z.string() })).max(200) })
 
-/** What players put at the top of their profiles, and who comes to see it. */
+/** The banner, picture and texts at the top of profiles, and their visitors. */
 export function profileRoutes(service: Service): Route[] {
   const { files, uploads, people, profiles, notifications } = service
 

@@ -8,12 +8,12 @@ import type { Link, LinkHeader, ProfilePage, StoredTheme, Visit } from './record
 import type { ThemeFields } from './theme.ts'
 
 interface Sample {
-  /** Page, card, text, accent; a fifth colour glows at the top of the page. */
+  /** The colours of page, card, text and accent. A fifth one glows at the top of the page. */
   colors?: string
   looks?: ThemeFields
-  /** A text begins a header, under which the links after it stand. */
+  /** A text is a header for the links that follow it. */
   links?: readonly (string | (Pick<Link, 'linkName'> & Partial<Link>))[]
-  /** In their order; "POSTS/LARGE" has another size than usual. */
+  /** The boxes in their order. "POSTS/LARGE" has another size than the default. */
   widgets?: string
 }
 
@@ -364,7 +364,7 @@ export const sampleProfiles = (): ProfilePage[] =>
     return withAccountLines(page, { integrations: sampleAccountsOf(name) })
   })
 
-/** Those who came to see the creators. */
+/** Visits to the creators' profiles. */
 export const sampleVisits = (now: number): Visit[] =>
   ['okto_9', 'IlseVanDoorn', 'Yukimi_雪見', 'Kestrel'].flatMap((creator) =>
     sampleFanIds.map((visitorId) => ({

@@ -5,7 +5,7 @@ import type { Player } from '../people/records.ts'
 const MEGABYTE = 1024 * 1024
 const TYPES = new Set(['image/png', 'image/jpeg', 'image/gif', 'image/webp'])
 
-/** Keeps the picture that came as the form's "file"; answers its name. */
+/** Stores the picture in the form's field "file", and returns its name. */
 export async function takePicture(
   uploads: ReturnType<typeof createUploads>,
   player: Player,

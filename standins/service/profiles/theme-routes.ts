@@ -13,7 +13,7 @@ import { changeTheme, looksView, themeFields, themeLooks, themeView } from './th
 import { readThemeFile } from './theme-file.ts'
 
 const MAX_SAVED = 20
-/** Making a theme costs too much to do it at every click. */
+/** How long a player must wait before making another theme, because it takes much work. */
 const PAUSE_MS = 2 * 60_000
 
 const themeName = z.string().trim().min(1).max(40)
@@ -30,7 +30,6 @@ const view = ({ savedProfileThemeId, name, theme, createdAt }: SavedTheme) => ({
   createdAt,
 })
 
-/** The looks of a profile, and the player's collection of themes. */
 export function themeRoutes(service: Service): Route[] {
   const { people, profiles, achievements, notifications, now } = service
   const saved = profiles.savedThemes

@@ -20,9 +20,9 @@ export const isFont = (name: string) => FONTS.some((font) => font === name)
 
 const ANIMATIONS = ['none', 'fade-in', 'slide-up', 'scale-in', 'blur-reveal', 'stagger-rise', 'glow-pulse'] as const
 
-/** Everybody who looks at a profile gets its theme into their styles: nothing but plain values is kept. */
+/** Everybody who looks at a profile loads its theme as styles, so only simple values are accepted. */
 export const hexColor = z.string().regex(/^#[\da-f]{6}$/i, 'Not a colour such as #2CDDB9')
-/** Of the icon library. */
+/** The name of an icon in the icon library. */
 export const iconName = z
   .string()
   .max(50)
@@ -38,7 +38,7 @@ const angle = z
   .nullable()
 const borderStyle = z.enum(['none', 'solid', 'dashed', 'dotted', 'double']).nullable()
 
-/** The looks alone: what players save, copy from each other and carry around in files. */
+/** The fields that players can store, copy from each other and export to files. */
 export const themeLooks = z
   .object({
     pageBackgroundType: z.enum(['solid', 'gradient']).nullable(),
@@ -81,7 +81,7 @@ export const themeLooks = z
   })
   .partial()
 
-/** With what the profile's layout adds. */
+/** Also contains the fields that belong to the profile's layout. */
 export const themeFields = themeLooks.extend({
   gridStyle: z.enum(['BENTO', 'RAIL', 'UNIFORM']).nullish(),
   hideRatingsTab: z.boolean().nullish(),
@@ -91,7 +91,7 @@ export const themeFields = themeLooks.extend({
 export type ThemeLooks = z.infer<typeof themeLooks>
 export type ThemeFields = z.infer<typeof themeFields>
 
-/** What a theme leaves out is as in our own. */
+/** Fields that a theme doesn't set have the same values as in our own theme. */
 const USUAL_LOOKS = Object.fromEntries(Object.keys(themeLooks.shape).map((field) => [field, undefined])) as {
   [Field in keyof ThemeLooks]-?: undefined
 }
@@ -100,11 +100,11 @@ const USUAL_LAYOUT = { gridStyle: undefined, hideRatingsTab: undefined, hidePlay
 export const looksView = (looks: ThemeLooks) => ({ ...USUAL_LOOKS, ...looks })
 export const themeView = (theme: StoredTheme) => ({ ...USUAL_LOOKS, ...USUAL_LAYOUT, ...theme })
 
-/** The arrangement of the boxes alone makes no theme. */
+/** Whether anything but the arrangement of the boxes is set. */
 export const hasLooks = (theme: ThemeFields | undefined) =>
   Object.keys(theme ?? {}).some((field) => Object.hasOwn(themeLooks.shape, field))
 
-/** Null takes a field away. */
+/** A field with null is removed. */
 export function changeTheme<Theme extends ThemeFields>(theme: Theme, changes: ThemeFields): Theme {
   const fields = Object.entries({ ...theme, ...changes }).filter(([, value]) => value !== null && value !== undefined)
   return Object.fromEntries(fields) as Theme

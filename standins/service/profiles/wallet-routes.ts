@@ -21,7 +21,7 @@ const page = (title: string, content: string) => `${HEAD}
 </body>
 </html>`
 
-/** A profile as a card in a phone's wallet. Phones open these addresses without signing in. */
+/** A profile as a card for the wallet app of a phone. Phones open these addresses without signing in. */
 export function walletRoutes({ url, people }: Service): Route[] {
   function nameOf(userId: string) {
     const player = people.card(userId)
@@ -44,7 +44,7 @@ export function walletRoutes({ url, people }: Service): Route[] {
       )
       return page(`${name} in your wallet`, `\n    <p>Choose the wallet of this phone.</p>${links.join('')}`)
     }),
-    // No phone would take a card that this computer signs, so a page shows what is on it.
+    // Phones wouldn't accept a card signed by this computer, so a page shows its content instead.
     ...WALLETS.map(([path, wallet]) =>
       walletPage(path, (name) => {
         const code = renderSVG(`${url}/${encodeURIComponent(name)}`, { ecc: 'M', border: 2 })

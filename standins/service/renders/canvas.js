@@ -1,6 +1,6 @@
-// Runs in the page in which overlays are drawn. The service calls these functions.
+// Runs in the page in which templates are drawn. The service calls these functions.
 
-/** Answers the address of a picture that stands still, whatever moves in the file. */
+/** Returns the address of the first frame if the picture is animated. */
 async function loadPicture({ id, data }) {
   const picture = new Image()
   picture.src = `data:;base64,${data}`
@@ -34,7 +34,7 @@ async function loadPicture({ id, data }) {
     const face = new FontFace(family, `url(data:font/ttf;base64,${data})`, { weight })
     await face.load().then(
       () => document.fonts.add(face),
-      () => console.warn(`${name} cannot be read`), // the letters take the usual font
+      () => console.warn(`${name} cannot be read`), // the default font is used instead
     )
   }
 
@@ -54,10 +54,12 @@ async function loadPicture({ id, data }) {
     const isSame =
       elements.length === stage.childElementCount && elements.every((each, index) => stage.children[index] === each)
     if (!isSame) stage.replaceChildren(...elements)
-    await Promise.all([...document.images].map((picture) => picture.decode())) // until then it has no height
+    await Promise.all([...document.images].map((picture) => picture.decode())) // before that, pictures have no height
   }
 
-  /** The part of the frame on which anything is ever drawn, shadows and overhanging letters included. */
+  /**
+   * The part of the frame in which anything is ever drawn, including shadows and letters that reach beyond their box.
+   */
   async function drawnPart(width, height, shadow) {
     const part = { left: width, top: height, right: 0, bottom: 0 }
     for (const frame of frames) {

@@ -8,32 +8,32 @@ import type { DrawnElement } from '../../../shared/style-packs/drawing/scene.ts'
 
 export interface FontFile {
   family: string
-  /** One weight, or the range that the file stands for. */
+  /** A single weight, or the range that the file contains. */
   weight: string
-  /** In base64, like that of pictures. */
+  /** Encoded in base64. */
   data: string
 }
 
 type Part = Omit<Protocol.Page.Viewport, 'scale'>
 
-/** A page without a window, a script of its own or a way to the net. */
+/** A page for drawing, without a window and without access to the network. */
 export interface DrawingPage {
-  /** Answers the addresses of the pictures by their ids. */
+  /** Returns the addresses of the pictures by their ids. */
   loadAssets(
     fonts: readonly FontFile[],
     pictures: readonly { id: string; data: string }[],
   ): Promise<Record<string, string>>
-  /** Takes the frames of a film, and answers the part of them on which anything is drawn. */
+  /** Loads the frames of a video, and returns the part of them in which anything is drawn. */
   takeFrames(
     frames: readonly (readonly DrawnElement[])[],
     size: { width: number; height: number; shadow: number },
   ): Promise<Part>
-  /** The part of one frame as a PNG file. */
+  /** A part of one frame as a PNG file. */
   capture(index: number, part: Part): Promise<Buffer>
 }
 
 export interface DrawingBrowser {
-  /** Starts the browser when it does not run. */
+  /** Opens a page. Starts the browser if it isn't running. */
   page(): Promise<DrawingPage>
   stop(): Promise<void>
 }
@@ -81,13 +81,13 @@ export function createDrawingBrowser(profileFolder: string): DrawingBrowser {
     async stop() {
       const stopping = running
       running = undefined
-      await stopping?.then(({ browser }) => browser.stop()).catch(() => {}) // one that did not start need not end
+      await stopping?.then(({ browser }) => browser.stop()).catch(() => {}) // it may have failed to start
     },
   }
 }
 
 async function openPage({ devtools }: BrowserProcess): Promise<DrawingPage> {
-  // Nothing is painted in a window that is hidden behind another.
+  // The browser draws nothing in a window that is hidden behind another.
   const { targetId } = await devtools.send('Target.createTarget', {
     url: 'about:blank',
     newWindow: true,

@@ -11,25 +11,25 @@ import type { FrameTiming } from '../../../shared/style-packs/planning.ts'
 import type { MediaTool } from '../media/media-tool.ts'
 import type { DrawingPage } from './drawing-browser.ts'
 
-/** The furthest reach of an element's shadow, in units. */
+/** How far the shadow of an element can reach, in units. */
 const SHADOW_REACH_UNITS = 32
 const FRAMES_AT_A_TIME = 100
 const MOST_REPEATS = 30
 const SHORTEST_PIECE_SEC = 0.5
 
-/** A picture, and for how many equal frames it is shown. */
+/** A picture, and the number of successive frames that show it. */
 interface Shot {
   picture: number
   count: number
 }
 
-/** A part of the film that is encoded once. */
+/** A part of the video that is encoded once. */
 interface Piece {
   shots: Shot[]
   repeats: number
 }
 
-/** Draws all frames. Those that look like the one before are only counted. */
+/** Draws all frames. If one looks like the frame before, that is only shown longer. */
 async function drawShots(scene: PackSceneProps) {
   const frames: DrawnElement[][] = []
   const shots: Shot[] = []
@@ -67,7 +67,7 @@ export function piecesOf(shots: readonly Shot[], fps: number): Piece[] {
 }
 
 const words = (text: string) => text.split(' ')
-/** With transparency, which this encoder keeps in a film of its own beside the picture. */
+/** Settings for a transparent video. The encoder stores transparency as a second video beside the colours. */
 const ENCODING = words(
   '-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -row-mt 1 -tile-columns 2 -threads 4' +
     ' -crf 14 -b:v 0 -auto-alt-ref 0 -lag-in-frames 0' +
@@ -76,7 +76,7 @@ const ENCODING = words(
 
 const pieceName = (index: number) => `piece-${index}.webm`
 
-/** Makes the transparent film of a scene. The work folder is this film's alone while it is made. */
+/** Makes the transparent video of a scene. Nothing else may use the folder meanwhile. */
 export async function makeOverlayFilm(
   scene: PackSceneProps,
   { page, tool, folder, file }: { page: DrawingPage; tool: MediaTool; folder: string; file: string },
@@ -87,7 +87,7 @@ export async function makeOverlayFilm(
   const isEmpty = part.width <= 0 || part.height <= 0
   const seen = isEmpty ? { x: 0, y: 0, width: 2, height: 2 } : part
 
-  await rm(folder, { recursive: true, force: true }) // a service that was killed leaves its work behind
+  await rm(folder, { recursive: true, force: true }) // if the service was killed, its unfinished work is still there
   await mkdir(folder, { recursive: true })
   try {
     for (const index of frames.keys()) await writeFile(join(folder, `${index}.png`), await page.capture(index, seen))

@@ -11,10 +11,10 @@ import type { Renders } from './renders.ts'
 
 const named = z.object({ id: z.string().max(64), name: z.string().max(64) })
 
-/** What a template would ask for on the clips of an order, as the player's computer reckons it. */
+/** What a template would draw on the clips of an order, as calculated by the player's computer. */
 export const quotePlan = z.object({
   pack: named.extend({ format: z.enum(PACK_FORMATS) }).nullable(),
-  /** All that the player has, for an assistant that has yet to choose. */
+  /** All of the player's templates, if the assistant hasn't chosen one yet. */
   packs: z.array(named),
   clips: z
     .array(z.object({ clipId: z.string(), request: renderJobRequestSchema.optional(), skipped: z.int().min(0) }))
@@ -27,7 +27,9 @@ interface QuotesOptions {
   notifications: Notifications
 }
 
-/** Renders that a player's assistant orders. Only the player's computer knows the clips, so it is asked first. */
+/**
+ * Renders that a player's AI assistant orders. Only the player's computer knows the clips, so it must plan them first.
+ */
 export function createRenderQuotes({ store, renders, notifications }: QuotesOptions) {
   const quotes = store.table<RenderQuote>('render-quotes', ({ quoteId }) => quoteId)
 
@@ -45,7 +47,7 @@ export function createRenderQuotes({ store, renders, notifications }: QuotesOpti
       notifications.signal(userId, 'ASSISTANT_RENDER', { quoteId, stage: 'quote', ...wanted })
       return quoteId
     },
-    /** The assistant takes every plan that draws or plays something. */
+    /** Stores the plan, and starts the render if there is anything to draw or play. */
     async plan(player: Player, quoteId: string, { pack, clips }: z.infer<typeof quotePlan>) {
       if (findOwn(player, quoteId).status !== 'ASKED') return
       const requests = clips.flatMap(({ request }) => request ?? [])
@@ -76,7 +78,7 @@ export function createRenderQuotes({ store, renders, notifications }: QuotesOpti
       if (!packId || !format) throw notFound('render')
       return { packId, format, clips }
     },
-    /** Begun while none of the player's computers listened. */
+    /** Renders that were started while none of the player's computers was connected. */
     unadopted: ({ userId }: Player) =>
       quotes.filter(({ ownerId, status }) => ownerId === userId && status === 'STARTED').map(({ quoteId }) => quoteId),
     adopt(player: Player, quoteId: string) {

@@ -10,14 +10,14 @@ export interface RenderJob {
   overlayIndex: number
   startSec: number
   status: 'QUEUED' | 'SUCCEEDED' | 'FAILED'
-  /** What is to be drawn, until it is. */
+  /** What must be drawn. Removed when it is done. */
   overlay?: Pick<RequestedOverlay, 'elements' | 'frame'> | undefined
-  /** Named after what it shows, so that the same one is made only once. */
+  /** The file's name is made from its content, so that the same video is only made once. */
   film: string
   createdAt: string
 }
 
-/** What an assistant has ordered for some of a player's clips. Until it is begun, there is no template yet. */
+/** A render that an assistant has ordered for some of a player's clips. There is no template until it starts. */
 export interface RenderQuote extends Partial<StartedQuote> {
   quoteId: string
   ownerId: string

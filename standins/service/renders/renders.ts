@@ -24,7 +24,7 @@ import { makeOverlayFilm } from './overlay-film.ts'
 import type { RenderJob } from './records.ts'
 
 interface RendersOptions {
-  /** For the browsers' profiles, the fonts that they draw with and what they have drawn. */
+  /** The folder for the browsers' profiles, their fonts and their unfinished work. */
   folder: string
   store: Store
   files: Files
@@ -38,13 +38,13 @@ interface RendersOptions {
 const DAY_MS = 24 * 3_600_000
 const FILM_DAYS = 7
 const BROWSER_IDLE_MS = 30_000
-/** Each has a browser of its own. */
+/** Each drawing has its own browser. */
 const DRAWN_AT_ONCE = 3
 const ALL_WEIGHTS = '100 900'
-/** What the letters of every other font fall back to. */
+/** The font that is used if another one lacks a letter. */
 const USUAL_FONT = 'Uncut Sans'
 
-/** What one film is drawn with at a time. */
+/** A browser and a folder, with which one video at a time is made. */
 interface Desk {
   readonly browser: DrawingBrowser
   readonly folder: string
@@ -54,13 +54,13 @@ const createDesk = (folder: string): Desk => ({ browser: createDrawingBrowser(`$
 
 export type Renders = ReturnType<typeof createRenders>
 
-/** Transparent films of what templates lay over clips, drawn one after another for each player. */
+/** Makes the transparent videos that templates add to clips. Those of one player are made one after another. */
 export function createRenders({ folder, store, files, tool, fonts, styleAssets, notifications, now }: RendersOptions) {
   const jobs = store.table<RenderJob>('render-jobs', ({ jobId }) => jobId)
   const turns = createFairTurns(DRAWN_AT_ONCE)
   const desks = Array.from({ length: DRAWN_AT_ONCE }, (_, index) => createDesk(join(folder, `drawing-${index}`)))
   const stopBrowsers = () => Promise.all(desks.map(({ browser }) => browser.stop()))
-  /** Taken from the end, because the browser of the desk that was used last may still be running. */
+  /** Used from the end, because the browser that was used last may still be running. */
   const free = [...desks]
   const drawings = createSharedTasks<void>()
   const underWay = new Set<Promise<void>>()
@@ -104,7 +104,7 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
     return requested
   }
 
-  /** One work of each player runs at a time. */
+  /** Lets the renders of one player run one after another. */
   function inTurn(ownerId: string, work: () => Promise<void>): Promise<void> {
     const turn = turns.take(ownerId, work)
     const ended = turn.catch(() => {}).finally(() => underWay.delete(ended))
@@ -117,13 +117,13 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
   }
 
   async function finish({ jobId, film, ownerId, overlay }: RenderJob) {
-    // An earlier one may have brought the same film.
+    // An earlier job may have made the same video.
     if (stopped || jobs.get(jobId)?.status !== 'QUEUED') return
     let status: RenderJob['status'] = 'SUCCEEDED'
     try {
       if (!(await isMade(film))) await drawOnce(ownerId, film, overlay)
     } catch (error) {
-      if (stopped) return // the next start goes on with it
+      if (stopped) return // the next start continues with it
       status = 'FAILED'
       console.warn('[service] an overlay could not be drawn:', messageOf(error))
     }
@@ -147,7 +147,7 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
     try {
       await draw(desk, ownerId, film, overlay)
     } catch (error) {
-      await desk.browser.stop() // the next one gets a fresh page
+      await desk.browser.stop() // so that the next video gets a fresh page
       throw error
     } finally {
       desk.idle = setTimeout(() => void desk.browser.stop(), BROWSER_IDLE_MS).unref()
@@ -192,7 +192,7 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
       }),
     )
 
-  /** Films are kept for a while, for whoever lays the same template over the same clip again. */
+  /** Videos are kept for a while, in case the same template is used on the same clip again. */
   async function forgetOld() {
     const oldest = new Date(now() - FILM_DAYS * DAY_MS).toISOString()
     const old = jobs.filter(({ createdAt, status }) => createdAt < oldest && status === 'SUCCEEDED')
@@ -217,7 +217,7 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
         }),
       }
     },
-    /** What became of a job. The film's address works for a day at least. */
+    /** The state of a job. The address of its video works for at least a day. */
     stateOf(player: Player, jobId: string) {
       const job = jobs.get(jobId)
       if (job?.ownerId !== player.userId) throw notFound('job')
@@ -225,18 +225,18 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
       const result = { url: files.address(film), expiresAt: new Date(now() + DAY_MS).toISOString() }
       return { jobId, status, result: status === 'SUCCEEDED' ? JSON.stringify(result) : undefined }
     },
-    /** Draws a film for the service's own use, with what its owner may use. */
+    /** Makes a video for the service itself, with the fonts and pictures that its owner may use. */
     drawFilm: (ownerId: string, film: string, overlay: RenderJob['overlay']) =>
       inTurn(ownerId, () => drawOnce(ownerId, film, overlay)),
     isStopped: () => stopped,
-    /** All jobs, to be counted. */
+    /** All jobs, for statistics. */
     forFigures: () => jobs.all(),
     async stop() {
       stopped = true
       await stopBrowsers()
       await Promise.all(underWay)
       for (const { idle } of desks) clearTimeout(idle)
-      await stopBrowsers() // a film that was just beginning may have started one again
+      await stopBrowsers() // a video that was just being started may have started a browser again
     },
   }
 }

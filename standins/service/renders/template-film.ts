@@ -10,11 +10,11 @@ import type { Files } from '../media/files.ts'
 import type { MediaTool } from '../media/media-tool.ts'
 import type { Renders } from './renders.ts'
 
-/** One of our own clips in somebody's template. */
+/** A sample clip with a player's template. */
 export interface TemplateFilm {
   pack: StylePack
   ownerId: string
-  /** The clip's file, with its length. */
+  /** The clip's file and its length. */
   film: string
   seconds: number
   moments: readonly PackMoment[]
@@ -27,7 +27,7 @@ interface Tools {
   renders: Renders
 }
 
-/** Half the size of a usual clip: previews are small on the page. */
+/** Previews are small on the page, so half the usual size is enough. */
 const SCALE = 0.5
 const WHOLE_FRAME = { width: 1920, height: 1080 }
 const FPS = 30
@@ -37,7 +37,7 @@ function frameOf({ format }: StylePack): FrameTiming {
   return { width: width * SCALE, height: Math.floor((height * SCALE) / 2) * 2, fps: FPS }
 }
 
-/** Everything that the template draws, on the clip's own clock. */
+/** Everything that the template draws, with the times in the clip. */
 function elementsOf({ pack, seconds, moments, names }: TemplateFilm, frame: FrameTiming): SceneElement[] {
   const { overlays } = planPackOverlays(moments, pack, { durationSec: seconds, ...names }, frame)
   return overlays.flatMap(({ elements, startSec, durationSec }, index) =>
@@ -45,7 +45,6 @@ function elementsOf({ pack, seconds, moments, names }: TemplateFilm, frame: Fram
   )
 }
 
-/** Lays the template over the clip. */
 export async function makeTemplateFilm({ files, tool, renders }: Tools, wanted: TemplateFilm, file: string) {
   const { pack, ownerId, film, seconds } = wanted
   const frame = frameOf(pack)

@@ -1,6 +1,6 @@
 import { primaryReasonOf, type ClipFailure, type ClipFailureReport } from './clip-failures.ts'
 
-/** The whole report as a text to hand on. The player's name stays here. */
+/** The report as Markdown that can be sent to others. Doesn't contain the player's name. */
 export const clipFailureMarkdown = (report: ClipFailureReport): string =>
   [
     `# Clip failure report: ${primaryReasonOf(report)}`,
@@ -19,7 +19,7 @@ function eventParts({ id: _id, reason, logTail, ...facts }: ClipFailure, index: 
 
 const oneLine = (text: string) => text.replaceAll(/\s+/g, ' ')
 
-/** A code block whose fence is longer than any in the text. */
+/** A code block. Its fence is longer than any backticks in the text. */
 function block(text: string) {
   const longest = Math.max(2, ...Array.from(text.matchAll(/`+/g), ([ticks]) => ticks.length))
   const fence = '`'.repeat(longest + 1)

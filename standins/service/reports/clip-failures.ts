@@ -12,7 +12,7 @@ const fact = <Type extends z.ZodType>(type: Type) =>
     .transform((value) => type.safeParse(value).data)
     .optional()
 
-/** One clip that a desktop could not save, and how things stood there. What else it tells is kept, too. */
+/** A clip that a desktop couldn't save, with details of the situation. Unknown fields are kept, too. */
 const clipFailure = z.looseObject({
   id: z.string(),
   reason: z.string().min(1).max(100),
@@ -43,12 +43,12 @@ export interface ClipFailureReport {
   userId: string
   createdAt: string
   status: 'NEW' | 'INVESTIGATING' | 'RESOLVED'
-  /** The player's own words. */
+  /** A comment by the player. */
   note?: string | undefined
   events: readonly ClipFailure[]
 }
 
-/** Clips that players' desktops could not save, as they reported them. */
+/** Reports from players' desktops about clips that they couldn't save. */
 export function createClipFailures({ store, now }: { store: Store; now: () => number }) {
   const reports = store.table<ClipFailureReport>('clip-failures', ({ reportId }) => reportId, sampleClipFailures)
 
@@ -84,7 +84,7 @@ export function createClipFailures({ store, now }: { store: Store; now: () => nu
 
 const isFor = (wanted: string) => (event: ClipFailure) => event.reason === wanted
 
-/** The one that most of its clips failed for. */
+/** The most frequent reason in the report. */
 export function primaryReasonOf({ events }: ClipFailureReport): string {
   const countOf = ({ reason }: ClipFailure) => events.filter(isFor(reason)).length
   return events.toSorted((a, b) => countOf(b) - countOf(a))[0]?.reason ?? ''

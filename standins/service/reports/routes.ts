@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { readBytes } from '../http/body.ts'
 import { reply, route, type Route } from '../http/router.ts'
 
-/** What people did with a piece of content, and for how long. */
+/** What a player did with some content, and for how long. */
 const engagement = z.object({
   entityId: z.string().max(200),
   entityType: z.enum(['POST', 'GAME', 'PLAYLIST', 'ARTICLE']),
@@ -13,12 +13,12 @@ const engagement = z.object({
 
 const MAX_EVENTS_BYTES = 1024 * 1024
 
-/** What clients send for staff to read, and staff's way in. */
+/** Statistics and reports that clients send, and the start of the management console. */
 export function reportRoutes(): Route[] {
   return [
-    // Each client asks at its start, so a player without a role is no error.
+    // Every client asks this when it starts, so a player without a role gets an empty answer instead of an error.
     route('GET /api/management', { access: 'player' }, ({ player: { consoleRole: role } }) => role && { role }),
-    // Events arrive as JSON, as text from a closing page, or not at all; nobody looks at them here.
+    // Reads events in any form, because a closing page sends them as text, and ignores them.
     route('POST /analytics/:path*', { access: 'anyone' }, async ({ request }) => {
       await readBytes(request, MAX_EVENTS_BYTES)
       return reply(202)

@@ -1,15 +1,14 @@
-/** One player's opinion of one game. */
 export interface Review {
   ratingId: string
   slug: string
   userId: string
-  /** The key of the request that made it, behind its player's id. */
+  /** The player's id and the key of the request that created the review, to recognise a repeated one. */
   requestKey?: string | undefined
   externalGameId: string
-  /** 1 to 5 stars. */
+  /** From 1 to 5 stars. */
   rating: number
   comment?: string | undefined
-  /** The store or platform it was played on. */
+  /** The shop or platform on which the player has played the game. */
   playedOn?: string | null | undefined
   createdAt: string
 }

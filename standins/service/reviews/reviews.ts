@@ -15,7 +15,7 @@ interface ReviewsOptions {
   contentReports: ContentReports
 }
 
-/** What players think of games. Lists are newest first. */
+/** Players' reviews of games. Lists are newest first. */
 export function createReviews({ store, people, contentReports }: ReviewsOptions) {
   const reviews = store.table<Review>('reviews', ({ ratingId }) => ratingId, sampleReviews)
 
@@ -31,15 +31,15 @@ export function createReviews({ store, people, contentReports }: ReviewsOptions)
 
   return {
     findFor,
-    /** For moderation, whoever else may see it. */
+    /** For moderation: finds the review whoever may see it. */
     get: (ratingId: string) => reviews.get(ratingId),
     ownedBy: (player: Player) => reviews.filter(({ userId }) => userId === player.userId),
-    /** By its slug or its id. */
+    /** Finds a review by its slug or its id. */
     findBySlugFor: (viewer: Viewer, slug: string) =>
       shown(reviews.find((review) => review.slug === slug) ?? reviews.get(slug), viewer),
     visibleTo: (viewer: Viewer) =>
       reviews.filter((review) => maySee(viewer, review)).toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)),
-    /** The player's one review of a game, whichever shop it was written for. */
+    /** The player's review of a game. There is only one, whatever shop it was written for. */
     writtenBy: ({ userId }: Player, externalGameId: string) =>
       reviews.find((review) => review.userId === userId && isSameGame(review.externalGameId, externalGameId)),
     madeBy: (requestKey: string) => reviews.find((review) => review.requestKey === requestKey),

@@ -16,14 +16,14 @@ const SHOPS = new Set(['STEAM', 'EPIC', 'NINTENDO', 'XBOX', 'PLAYSTATION', 'STAN
 const opinion = z.object({
   rating: z.number().int().min(1).max(5),
   comment: z.string().trim().max(1000).optional(),
-  /** Null: on none of them. */
+  /** Null removes the value. */
   playedOn: z
     .string()
     .refine((shop) => SHOPS.has(shop), 'No shop')
     .nullish(),
 })
 
-/** Reviews, which the service's paths call ratings. */
+/** The routes for reviews, which are called ratings in the paths. */
 export function reviewRoutes(service: Service): Route[] {
   const { reviews, comments, now } = service
   const view = (review: Review) => reviewView(service, review)

@@ -44,7 +44,7 @@ const shortOpinions = [
 ]
 const reviewedGames = ['Hollow Reach', 'Dust Quorum', 'Emberwake', 'Saltmere', 'Gloamwood', 'Orbital Debt']
 
-/** One more opinion of each kind, so that every game has a few. */
+/** More reviews by other players, so that every game has some. */
 const others = samplePlayerIds.slice(-30).map((userId, index) => ({
   userId,
   game: reviewedGames[index % reviewedGames.length] ?? '',

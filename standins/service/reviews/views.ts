@@ -20,7 +20,7 @@ export function reviewView({ files, people }: Pick<Service, 'files' | 'people'>,
   }
 }
 
-/** A review with the talk about it, as the feed and Explore list it. */
+/** A review with its comments, as the feed and Explore list it. */
 export function reviewItemView(service: Service, review: Review, viewer: Viewer) {
   const { commentCount } = talkView(service, { type: 'RATING', id: review.ratingId }, viewer)
   const reviewerFollowerCount = service.people.followerCount(review.userId)

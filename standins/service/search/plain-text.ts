@@ -1,2 +1,2 @@
-/** What people type into a search has no accents and no capitals to speak of. */
+/** Removes accents and capitals, because people leave them out when they search. */
 export const plainText = (text: string) => text.normalize('NFKD').replaceAll(/\p{M}/gu, '').toLowerCase()

@@ -14,7 +14,7 @@ const MAX_OF_A_KIND = 12
 
 const firstOf = <Row>(rows: readonly Row[]) => rows.slice(0, MAX_OF_A_KIND)
 
-/** One search over everything that the viewer may see. */
+/** A search over everything that the viewer may see. */
 export function searchRoutes(service: Service): Route[] {
   const { people, posts, playlists, reviews, files } = service
   const shelves = { posts: postShelf(service), playlists: playlistShelf(service), reviews: reviewShelf(service) }
@@ -30,7 +30,7 @@ export function searchRoutes(service: Service): Route[] {
       if (!wanted) return { users: [], posts: [], playlists: [], reviews: [], hashtags: [], ...gamesFound([]) }
       const fits = (...texts: readonly (string | undefined)[]) =>
         texts.some((text) => plainText(text ?? '').includes(wanted))
-      /** By its own words first, then by the names of its games. */
+      /** Items that contain the words come first, then those about a game with such a name. */
       function found<Row>({ textsOf, gamesOf }: Shelf<Row>, rows: readonly Row[]) {
         const named = rows.filter((row) => fits(...textsOf(row)))
         const about = rows.filter((row) => fits(...gamesOf(row).map((id) => findGameById(id)?.name)))

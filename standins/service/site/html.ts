@@ -1,4 +1,4 @@
-/** For pages that the service writes itself, in the client's look: site/theme.css is the client's own. */
+/** The head of pages that the service writes itself. They use the client's own theme, through site/theme.css. */
 export const HEAD = `<!doctype html>
 <html lang="en">
 <head>

@@ -3,10 +3,10 @@ import { reactionView } from '../posts/views.ts'
 import type { Service } from '../topics.ts'
 
 const MONTH_MS = 30 * 24 * 3600_000
-/** As many as the page has places for. */
+/** The number of places on the page. */
 const [STREAMS, CLIPS] = [1, 3]
 
-/** What players do on Kestova right now, for those who don't know it yet: nothing that asks for an account. */
+/** What players are doing on Kestova, for visitors of the first page. Nothing here needs an account. */
 export const landingRoutes = ({ liveStreams, posts, people, files, now }: Service): Route[] => [
   route('GET /api/landing/showcase', { access: 'anyone' }, () => {
     const since = new Date(now() - MONTH_MS).toISOString()
@@ -17,7 +17,7 @@ export const landingRoutes = ({ liveStreams, posts, people, files, now }: Servic
       .filter((post) => post.createdAt >= since && !posts.processingOf(post))
       .flatMap((post) => {
         const film = post.media.find(({ mediaType }) => mediaType === 'VIDEO')
-        if (!film || shown.has(post.authorId)) return [] // each player once
+        if (!film || shown.has(post.authorId)) return [] // only one from each player
         shown.add(post.authorId)
         return [{ post, film }]
       })

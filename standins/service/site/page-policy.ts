@@ -1,4 +1,4 @@
-/** Whose players pages show: videos, streams and clips. */
+/** The addresses of the video players that pages embed. */
 const PLAYERS = [
   'https://www.youtube-nocookie.com',
   'https://www.youtube.com',
@@ -6,10 +6,10 @@ const PLAYERS = [
   'https://clips.twitch.tv',
 ]
 
-/** What is said beside a stream. */
+/** The address of the chat beside a stream. */
 const CHATS = 'https://www.twitch.tv/embed/'
 
-/** Pictures, films and sounds come from wherever games, platforms and players keep them. */
+/** Pictures, videos and sounds can come from any address, as games, platforms and players choose them. */
 const ANYWHERE = '* data: blob:'
 
 const policyOf = (directives: Readonly<Record<string, string>>) =>
@@ -17,7 +17,7 @@ const policyOf = (directives: Readonly<Record<string, string>>) =>
     .map(([name, sources]) => `${name} ${sources}`)
     .join('; ')
 
-/** What a page may load, and who may frame it: only the client itself, which renews its sign-in in a hidden frame. */
+/** What a page may load, and who may embed it: only the client itself, which renews its sign-in in a hidden frame. */
 export function pagePolicy(clientOrigins: readonly string[]): string {
   const own = ["'self'", ...clientOrigins]
   return policyOf({

@@ -2,7 +2,7 @@ import { sendFile } from '../http/send-file.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
 
-/** The desktop program's new versions, as `scripts/sign-release.mjs` lays them there. */
+/** New versions of the desktop program, where `scripts/sign-release.mjs` has put them. */
 export function releaseRoutes({ files }: Service): Route[] {
   return [
     route('GET /releases/:file', { access: 'anyone' }, (call) =>

@@ -16,7 +16,7 @@ const FONT = join(
   'node_modules/@fontsource-variable/wix-madefor-display/files/wix-madefor-display-latin-wght-normal.woff2',
 )
 
-/** The first words of the client's own addresses. A player of such a name is found under `/profile/` alone. */
+/** The first words of the client's own addresses. A player with such a name can only be found under `/profile/`. */
 const CLIENT_PAGES = new Set(
   (
     'activities authorize blog captures careers clips community confirm-email content create-profile ' +
@@ -29,10 +29,10 @@ const CLIENT_PAGES = new Set(
 const SOCIAL = ['x', 'instagram', 'youtube', 'tiktok', 'bluesky', 'linkedin', 'facebook']
 
 const PAGES = ['download', 'elsewhere', 'desktop-auth-callback', 'desktop-auth-signed-out'] as const
-/** The phone and desktop apps ask for it by its file's name. */
+/** The phone and desktop apps use the file's name, so both addresses work. */
 const RELAY_PAGE = ['youtube-embed', 'youtube-embed.html'] as const
 
-/** The product's web site: its few pages of its own, and the client for ordinary browsers. */
+/** The web site: its own few pages, and the client for ordinary browsers. */
 export function siteRoutes({ url, settings, people }: Service): Route[] {
   const sendClient = createCompressedFiles()
   const pages = PAGES.map((page) =>
@@ -70,7 +70,7 @@ export function siteRoutes({ url, settings, people }: Service): Route[] {
     })),
     route('GET /site/theme.css', { access: 'anyone' }, async ({ response }) => {
       const theme = await readFile(join(PROJECT, 'client', 'theme.css'), 'utf8')
-      // Tailwind's token blocks are plain custom properties once they have a selector.
+      // Replaces Tailwind's `@theme` by a selector, which turns the tokens into ordinary CSS variables.
       const css = theme.replaceAll(/@theme(?: inline)?/g, ':root')
       response.writeHead(200, { 'Content-Type': 'text/css' }).end(css)
       return HANDLED
@@ -85,9 +85,10 @@ export function siteRoutes({ url, settings, people }: Service): Route[] {
       const file = inside(settings.clientFolder, path || 'index.html')
       const headers = { 'Cache-Control': path.startsWith('assets/') ? 'max-age=31536000, immutable' : 'no-cache' }
       if (existsSync(file) && statSync(file).isFile()) return sendClient(call, file, headers)
-      // Every other page address is one of the client's own. Previews of links ask for anything.
+      // All other addresses of pages belong to the client. Programs that preview links accept any type, so files are
+      // recognised by their ending.
       if (extname(path) && !call.request.headers.accept?.includes('text/html')) throw notFound('file')
-      // The short address that players hand to each other: /Brandt
+      // The short address of a shared profile, such as /Brandt.
       if (!CLIENT_PAGES.has(path.toLowerCase()) && people.idNamed(path)) {
         call.response.writeHead(302, { Location: `/profile/${encodeURIComponent(path)}?view=shared` }).end()
         return HANDLED

@@ -7,7 +7,7 @@ const FRAME_SAMPLES = 320
 const SILENCE = 0.01
 const LOUD = 0.3
 
-/** Laughter, hype, scream, chatter, speech and the game's own sound, each 0 to 1. */
+/** How likely the sound is laughter, hype, a scream, chatter, speech or the game's own sound, each from 0 to 1. */
 type Scores = [number, number, number, number, number, number]
 
 const rms = (samples: Int16Array) =>
@@ -20,7 +20,7 @@ function pitchOf(samples: Int16Array) {
   return (crossings / 2 / samples.length) * SAMPLE_RATE
 }
 
-/** How often the sound swells. */
+/** How often the sound gets louder. */
 function pulsesIn(samples: Int16Array, level: number) {
   let pulses = 0
   let wasLoud = false
@@ -33,8 +33,8 @@ function pulsesIn(samples: Int16Array, level: number) {
 }
 
 /**
- * A rule of thumb; the real service has a trained model. The loudness of a laugh changes faster than that of speech,
- * and that of a scream hardly changes.
+ * A simple estimate, while the real service has a trained model. The loudness of a laugh changes faster than that of
+ * speech, and that of a scream hardly changes.
  */
 function scoresOf(samples: Int16Array): Scores {
   const level = rms(samples)
@@ -48,7 +48,7 @@ function scoresOf(samples: Int16Array): Scores {
   return pitch > 900 ? [0, 0, sureness, 0, 0, 0] : [0, sureness, 0, 0, 0.3, 0]
 }
 
-/** Listens to a file of 16-bit samples in windows that overlap. */
+/** Analyses a file of 16-bit samples in overlapping pieces. */
 export async function hearPeople(path: string): Promise<Scores[]> {
   const file = await open(path)
   const window = new Int16Array(WINDOW_SAMPLES)

@@ -1,4 +1,4 @@
-/** The search for people in the sound of a stream. */
+/** A search for laughter and talk in the sound of a stream. */
 export interface SocialScan {
   id: string
   ownerId: string

@@ -38,7 +38,7 @@ export function socialScanRoutes({ store, files, clipMedia, now }: Service): Rou
     await files.save(resultOf(id), Buffer.from(JSON.stringify(result)))
   }
 
-  /** Nobody's voice is kept longer than it takes to listen. */
+  /** Searches the sound, and deletes it afterwards, because people's voices may not be kept. */
   async function run(id: string) {
     if (underWay.has(id)) return
     underWay.add(id)

@@ -5,7 +5,6 @@ import type { People } from '../people/people.ts'
 import type { Viewer } from '../people/records.ts'
 import { idOf } from '../people/samples.ts'
 
-/** A player who is on air. */
 export interface LiveStream {
   userId: string
   twitchLogin: string
@@ -38,13 +37,13 @@ export function createLiveStreams({ store, files, people }: { store: Store; file
 
   return {
     get: (userId: string) => streams.get(userId),
-    /** Most watched first. */
+    /** Most viewers first. */
     openTo: (viewer: Viewer) =>
       streams.filter(({ userId }) => people.mayRead(viewer, userId)).toSorted((a, b) => b.viewerCount - a.viewerCount),
     view({ userId, picture, ...stream }: LiveStream) {
       return {
         ...stream,
-        // Clients fill in the size that they need; the samples have one size.
+        // Clients insert the size that they need, although the samples only have one.
         thumbnailUrl: `${files.address(picture)}&size={width}x{height}`,
         externalGameId: findGame(stream.gameName)?.externalGameId ?? null,
         streamer: people.ownerCard(userId),

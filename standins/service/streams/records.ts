@@ -1,13 +1,13 @@
 import type { ServerMoment, StreamSessionMoments } from '../../../shared/service/streams.ts'
 
-/** A broadcast and the moments in it that are worth a clip. */
+/** A recorded stream, with its moments that are worth a clip. */
 export interface StreamSession {
   sessionId: string
   ownerId: string
-  /** The streamer's own machine names it so. */
+  /** The id that the streamer's computer has given to it. */
   clientSessionId: string
   startedAt: string
-  /** Missing while it is live. */
+  /** Undefined while the stream is running. */
   endedAt?: string | undefined
   durationSec?: number | undefined
   status: 'RECORDING' | 'PROCESSING' | 'READY' | 'FAILED'

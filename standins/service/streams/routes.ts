@@ -50,7 +50,7 @@ export function streamRoutes({ store }: Service): Route[] {
     return session
   }
 
-  /** A moment that is sent again takes the place of its first version. */
+  /** If a moment is sent again, it replaces the first version. */
   function keepMoments(session: StreamSession, known: readonly StreamMoment[], sent: readonly StreamMoment[]) {
     const moments = new Map([...known, ...sent].map((moment) => [moment.externalId, moment]))
     sessions.put({ ...session, moments: [...moments.values()].toSorted((a, b) => a.offsetMs - b.offsetMs) })
@@ -112,7 +112,7 @@ export function streamRoutes({ store }: Service): Route[] {
         const { startedAt, endedAt, durationSec } = findOwn(player, params.sessionId)
         if (!player.integrations['twitch']) return { ...NO_ARCHIVE, status: 'NOT_LINKED' as const }
         if (endedAt === undefined) return { ...NO_ARCHIVE, status: 'LIVE' as const }
-        // Any number will do: the stand-in for Twitch has a video for each.
+        // Any number works, because the stand-in for Twitch has a video for each.
         const videoId = String(Date.parse(startedAt))
         return { status: 'FOUND' as const, videoId, createdAt: startedAt, durationSec: durationSec ?? null }
       },

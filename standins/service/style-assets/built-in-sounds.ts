@@ -1,7 +1,7 @@
 import { brass, HALL, NOISE, notes, type Recipe, sweep, tone } from './recipes.ts'
 import type { SoundCategory } from '../../../shared/style-packs/sound-categories.ts'
 
-/** The service's own sounds for templates, by the names that templates keep. */
+/** The built-in sounds for templates, by the names that templates contain. */
 export const builtInSounds: Readonly<Record<string, Recipe & { category: SoundCategory }>> = {
   'sad-trombone': {
     name: 'Sad trombone',

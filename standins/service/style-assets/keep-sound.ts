@@ -7,12 +7,12 @@ import type { Files } from '../media/files.ts'
 import type { MediaTool } from '../media/media-tool.ts'
 
 const MAX_BYTES = 10 * 2 ** 20
-/** Encoders add a little silence. */
+/** Encoders add a little silence, so a sound may be this much longer. */
 const LENGTH_SLACK_SEC = 0.05
-/** What ffmpeg calls the kinds of sound file that players have; none of them can name other files. */
+/** The kinds of sound files that are accepted, as ffmpeg names them. None of them can refer to other files. */
 const FORMATS = 'mp3,wav,ogg,mov,aac,flac,matroska'
 
-/** Whatever comes in is kept as the one kind of file that every program plays. */
+/** Converts the sound into a format that every program can play. */
 export async function keepSound(upload: File, file: string, { files, tool }: { files: Files; tool: MediaTool }) {
   if (upload.size > MAX_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
   const path = files.pathOf(file)
@@ -38,7 +38,7 @@ export async function keepSound(upload: File, file: string, { files, tool }: { f
   }
 }
 
-/** Seconds, as the header of an MP4 file has them. */
+/** The length in seconds, from the header of an MP4 file. */
 function lengthOf(film: Buffer): number {
   const header = film.indexOf('mvhd')
   return film.readUInt32BE(header + 20) / film.readUInt32BE(header + 16)

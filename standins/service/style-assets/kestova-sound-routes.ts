@@ -20,7 +20,7 @@ const newSound = z.object({
 })
 const change = z.object({ name, category, active: z.boolean() }).partial()
 
-/** The service's own sounds: for players to pick from, and for staff to keep. */
+/** The built-in sounds. Players can choose them, and staff can change them. */
 export function kestovaSoundRoutes({ kestovaSounds, files }: Service): Route[] {
   const view = ({ file, place: _place, ...sound }: KestovaSound) => ({ ...sound, url: files.address(file) })
   const access = 'admin'

@@ -25,7 +25,9 @@ const sampleSounds = (): KestovaSound[] =>
     place,
   }))
 
-/** The sounds that every player's library has. Templates name them by their slugs, so they are retired but never deleted. */
+/**
+ * The built-in sounds in every player's library. Templates contain their slugs, so they are retired instead of deleted.
+ */
 export function createKestovaSounds({ store, files, tool }: { store: Store; files: Files; tool: MediaTool }) {
   const sounds = store.table<KestovaSound>('kestova-sounds', ({ id }) => id, sampleSounds)
 
@@ -39,9 +41,9 @@ export function createKestovaSounds({ store, files, tool }: { store: Store; file
   }
 
   return {
-    /** In the library's order, with the retired ones. */
+    /** Sorted as in the library, including retired sounds. */
     all,
-    /** The retired ones, too: whatever template names a sound goes on playing it. */
+    /** Also finds retired sounds, because templates still play them. */
     find,
     async add(sound: NewSound, upload: File) {
       const refuseTaken = () => {
@@ -51,12 +53,12 @@ export function createKestovaSounds({ store, files, tool }: { store: Store; file
       const id = randomUUID()
       const file = fileFor(id)
       const { durationMs } = await keepSound(upload, file, { files, tool })
-      refuseTaken() // by another upload of the same moment
+      refuseTaken() // another upload may have taken the name meanwhile
       return sounds.put({ ...sound, id, file, durationMs, active: true, place: (all().at(-1)?.place ?? -1) + 1 })
     },
     change: (id: string, fields: Partial<Pick<KestovaSound, 'name' | 'category' | 'active'>>) =>
       sounds.put({ ...existing(id), ...fields }),
-    /** The new file has a name of its own: browsers keep what they have of the old one. */
+    /** The new file gets its own name, because browsers keep the old one in their cache. */
     async replaceFile(id: string, upload: File) {
       existing(id)
       const file = fileFor(id)

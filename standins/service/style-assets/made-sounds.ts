@@ -10,11 +10,11 @@ import { sharedSounds } from './samples.ts'
 const recipes = new Map<string, Recipe>(Object.entries({ ...builtInSounds, ...sharedSounds }))
 
 export interface SoundMaker {
-  /** Resolves when this file is there; at once for any other. */
+  /** Resolves when this file exists, and at once for any other. */
   whenMade(file: string): Promise<void>
 }
 
-/** Each sound is made when somebody first hears it. */
+/** Makes each sound when it is first needed. */
 export function createSoundMaker({ pathOf, tool }: { pathOf: (file: string) => string; tool: MediaTool }): SoundMaker {
   const making = createSharedTasks<void>()
 

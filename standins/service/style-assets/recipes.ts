@@ -1,19 +1,19 @@
-/** A sound that the service makes itself. */
+/** How to make a sound. */
 export interface Recipe {
   name: string
   seconds: number
-  /** The wave, as ffmpeg's formula of the time. */
+  /** The sound wave, as a formula of the time for ffmpeg. */
   wave: string
-  /** What it passes through. */
+  /** The ffmpeg filters for the wave. */
   through?: string
 }
 
 export const NOISE = '(random(0)*2-1)'
 export const tone = (hertz: number | string) => `sin(2*PI*${hertz}*t)`
-/** From one pitch to another in so many seconds. */
+/** A tone that moves from one pitch to another in this time. */
 export const sweep = (from: number, to: number, seconds: number) =>
   `sin(2*PI*(${from}*t+${(to - from) / (2 * seconds)}*t*t))`
-/** Notes that ring out, each from its own second on. */
+/** Notes that fade out. `at` is the second at which each begins. */
 export const notes = (fade: number, ...played: readonly (readonly [hertz: number, at: number])[]) =>
   played
     .map(

@@ -1,6 +1,6 @@
 import type { SoundCategory } from '../../../shared/style-packs/sound-categories.ts'
 
-/** A picture or a sound that a player has uploaded for templates. */
+/** A picture or sound that a player has uploaded for templates. */
 export interface StyleAsset {
   id: string
   ownerId: string
@@ -9,28 +9,31 @@ export interface StyleAsset {
   originalFilename: string
   file: string
   sizeBytes: number
-  /** Of pictures. */
+  /** Only for pictures. */
   width?: number
   height?: number
-  /** Of sounds. */
+  /** Only for sounds. */
   durationMs?: number
   communityShared: boolean
-  /** The published templates that use it, by their ids. They keep it from being deleted, and show it to everybody. */
+  /**
+   * The ids of the published templates that use it. As long as there are any, it can't be deleted, and everybody can
+   * load it.
+   */
   publishedIn: readonly string[]
   createdAt: string
 }
 
-/** A sound of the service's own, for every player. */
+/** A built-in sound for all players. */
 export interface KestovaSound {
   id: string
-  /** What templates call it. It never changes. */
+  /** The name that templates contain. It never changes. */
   slug: string
   name: string
   category: SoundCategory
-  /** Retired ones stand in no library. */
+  /** Retired sounds are false, and not shown in the library. */
   active: boolean
   file: string
   durationMs: number
-  /** Its place in the library. */
+  /** The position in the library. */
   place: number
 }

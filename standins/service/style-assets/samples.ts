@@ -4,7 +4,7 @@ import type { StyleAsset } from './records.ts'
 
 const DAY_MS = 24 * 3_600_000
 
-/** What players have shared with all others. */
+/** Sounds that players have shared with everybody. */
 export const sharedSounds: Readonly<Record<string, Recipe & { owner: string }>> = {
   'coin-shower': {
     owner: 'mirelle',

@@ -16,7 +16,7 @@ import { sampleAssets } from './samples.ts'
 
 const MOST_OF_A_KIND = 50
 const MAX_IMAGE_BYTES = 2 ** 20
-/** Templates are drawn on frames of this size at most; pictures need no more. */
+/** The largest size in which templates are drawn, so pictures needn't be larger. */
 const FRAME_PIXELS = 1920 * 1080
 
 interface StyleAssetsOptions {
@@ -30,7 +30,10 @@ interface StyleAssetsOptions {
 
 export type StyleAssets = ReturnType<typeof createStyleAssets>
 
-/** Pictures and sounds that templates use. They are their owner's, until a sound is shared or a template published. */
+/**
+ * The pictures and sounds for templates. Only their owner can use them, until a sound is shared or a template is
+ * published.
+ */
 export function createStyleAssets({ store, files, tool, shownMedia, kestovaSounds, now }: StyleAssetsOptions) {
   const assets = store.table<StyleAsset>('style-assets', ({ id }) => id, sampleAssets)
 
@@ -106,7 +109,7 @@ export function createStyleAssets({ store, files, tool, shownMedia, kestovaSound
       if (!asset?.communityShared) throw notFound('sound')
       return asset
     },
-    /** Nothing for a sound that has gone, or is another player's. */
+    /** Undefined if the sound was deleted, or belongs to another player. */
     resolveSound({ userId }: Player, ref: SoundRef): ResolvedSound | undefined {
       const key = soundKey(ref)
       if ('soundAssetId' in ref) {
@@ -125,7 +128,7 @@ export function createStyleAssets({ store, files, tool, shownMedia, kestovaSound
       const asset = findOwn(player, id)
       return assets.change(asset.id, fields) ?? asset
     },
-    /** The pictures and sounds of a published template; none once it is withdrawn. */
+    /** Notes which pictures and sounds a published template uses. Without any, the template was withdrawn. */
     usePublished(packId: string, ids: readonly string[]) {
       for (const { id, publishedIn } of assets.all()) {
         const others = publishedIn.filter((each) => each !== packId)

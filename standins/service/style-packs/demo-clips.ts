@@ -4,12 +4,12 @@ import type { PackMoment } from '../../../shared/style-packs/moment-texts.ts'
 import type { StylePack } from '../../../shared/style-packs/pack.ts'
 import { sampleFilms } from '../media/sample-films.ts'
 
-/** Clips of our own, on which templates show what they do. */
+/** A sample clip on which templates are shown. */
 
 interface DemoClip {
   film: string
   label: string
-  /** What could happen in it. */
+  /** The events that could happen in the clip. */
   moments: readonly MomentCategory[]
 }
 
@@ -32,21 +32,21 @@ export const demoClips: Readonly<Record<string, DemoClip>> = {
 
 const FIRST_MOMENT_SEC = 1.4
 const MOMENT_STEP_SEC = 3
-/** Left free at the clip's end, for what a moment brings. */
+/** The time after the last moment, so that the template's effects can end. */
 const TAIL_SEC = 1
-/** Into the first moment, when everything that it brings has come. */
+/** The preview picture is taken this long after the first moment, when all effects are visible. */
 const POSTER_SEC = 0.8
 
 export const lengthOf = ({ film }: DemoClip) => sampleFilms[film] ?? 5
 export const POSTER_AT_SEC = FIRST_MOMENT_SEC + POSTER_SEC
 
-/** What the template waits for, the best first: what fits the clip, then everything else. */
+/** The events that the template reacts to: those that fit the clip first, then the others, each by importance. */
 function kindsFor({ moments }: DemoClip, pack: Pick<StylePack, 'triggers'>) {
   const rank = (category: MomentCategory) => momentKinds[category].weight + (moments.includes(category) ? 1000 : 0)
   return packMomentKinds(pack).toSorted((a, b) => rank(b.category) - rank(a.category))
 }
 
-/** The moment that a template makes most of in this clip. */
+/** The most important event for this template in this clip. */
 export const headlineOf = (clip: DemoClip, pack: Pick<StylePack, 'triggers'>) => kindsFor(clip, pack)[0]?.category
 
 export function momentsIn(clip: DemoClip, pack: Pick<StylePack, 'triggers'>): PackMoment[] {
@@ -55,7 +55,7 @@ export function momentsIn(clip: DemoClip, pack: Pick<StylePack, 'triggers'>): Pa
     .filter(({ atSec }) => atSec < lengthOf(clip) - TAIL_SEC)
 }
 
-/** The clip in which most of what a template waits for happens. */
+/** The clip that fits most of the template's events. */
 export function demoClipFor(pack: Pick<StylePack, 'triggers'>): string {
   const kinds = new Set(packMomentKinds(pack).map(({ category }) => category))
   const fit = (id: string) => demoClips[id]?.moments.filter((moment) => kinds.has(moment)).length ?? 0

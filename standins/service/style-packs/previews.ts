@@ -20,12 +20,12 @@ interface PreviewsOptions {
   tool: MediaTool
   renders: Renders
   people: People
-  /** Resolves once a sample film is there. */
+  /** Resolves when a sample video exists. */
   whenFilmMade: (file: string) => Promise<void>
   findVersion: (versionId: string) => { version: PackVersion; ownerId: string } | undefined
 }
 
-/** Demo clips in a template, and a picture of each. Whatever is missing is made when somebody asks for it. */
+/** Sample clips with a template, and a preview picture for each. They are made when somebody asks for them. */
 export function createPreviews({ files, tool, renders, people, whenFilmMade, findVersion }: PreviewsOptions) {
   const making = createSharedTasks<void>()
 
@@ -62,7 +62,7 @@ export function createPreviews({ files, tool, renders, people, whenFilmMade, fin
     await moveFile(files.pathOf(work), files.pathOf(file))
   }
 
-  /** Resolves when this file is there; at once for any other. */
+  /** Resolves when this file exists, and at once for any other. */
   async function whenMade(file: string): Promise<void> {
     const [, versionId, demoClipId, ending] = PREVIEW_FILE.exec(file) ?? []
     if (!versionId || !demoClipId) return

@@ -2,14 +2,14 @@ import type { z } from 'zod'
 import type { PackVisibility, PreviewStatus } from '../../../shared/service/style-packs.ts'
 import type { stylePackSchema } from '../../../shared/style-packs/pack.ts'
 
-/** A template as its author wrote it, without what is left to the defaults. */
+/** A template as its author has written it, without the default values. */
 export type PackDefinition = z.input<typeof stylePackSchema>
 
-/** A demo clip in the template. */
+/** A sample clip with the template. */
 export interface PackPreview {
   demoClipId: string
   status: PreviewStatus
-  /** A picture that is there already; others are taken from the film. */
+  /** The file of a preview picture. Without one, a frame of the video is used. */
   poster?: string
 }
 
@@ -19,27 +19,27 @@ export interface PackVersion {
   createdAt: string
   note?: string | undefined
   definition: PackDefinition
-  /** Tells its text from others. */
+  /** A hash of the definition, to see whether it has changed. */
   sourceHash: string
   previews: readonly PackPreview[]
-  /** When its previews were last begun. */
+  /** When the service last started to make the previews. */
   previewsBegunAt: string
 }
 
-/** A template that a player has published, or copied from another's. */
+/** A template that a player has published, or copied from another player. */
 export interface SharedPack {
   packId: string
   ownerId: string
-  /** Of the template on the owner's computer. */
+  /** The template's id on its owner's computer. */
   sourcePackId: string
   visibility: PackVisibility
-  /** Oldest first; none for a copy that has not been published yet. */
+  /** Oldest first. Empty for a copy that hasn't been published yet. */
   versions: readonly PackVersion[]
-  /** A copy, until its owner publishes it. */
+  /** The content of a copy that hasn't been published yet. */
   draftDefinition?: PackDefinition | undefined
   forkedFrom?: { packId: string; versionNumber: number } | undefined
-  /** Which version each player has saved, by their ids. */
+  /** The version that each player has saved, by player id. */
   saves: Readonly<Record<string, number>>
-  /** People who are not among the sample players. */
+  /** Additional numbers for the samples. */
   crowd: { saves: number; forks: number }
 }

@@ -28,7 +28,7 @@ const nothing = z.object({})
 const rejection = (message: string, path?: string) =>
   new Refusal(400, 'STYLE_PACK_REJECTED', message, {}, path ? { path } : {})
 
-/** What players read of a refusal comes as plain text. */
+/** Sends refusals as plain text, because players read them. */
 async function inWords<Answer>(
   { response }: Pick<Call, 'response'>,
   work: () => Answer | Promise<Answer>,
@@ -65,7 +65,7 @@ export function stylePackRoutes(service: Service): Route[] {
 
   const detail = (player: Player | undefined, pack: SharedPack) => packDetail(service, pack, player)
 
-  /** Which template each request has made. */
+  /** The template that each request has created, to recognise repeated ones. */
   const made = new Map<string, string>()
   const madeOnce = createOnce((requestKey) => stylePacks.get(made.get(requestKey) ?? ''))
   const once = (call: Call<string, 'player'>, make: () => SharedPack) =>
@@ -75,7 +75,7 @@ export function stylePackRoutes(service: Service): Route[] {
       return pack
     })
 
-  /** By its name, its author, what it says of itself, and the moments that it waits for. */
+  /** Whether a template's name, author, description or events match the search. */
   function fits(pack: SharedPack, wanted: string) {
     const { name = '', description = '', triggers = [] } = listedVersion(pack)?.definition ?? {}
     const moments = triggers.flatMap(({ on }) =>
@@ -85,7 +85,7 @@ export function stylePackRoutes(service: Service): Route[] {
     return [name, description, author, ...moments].some((text) => plainText(text).includes(wanted))
   }
 
-  /** Refuses what cannot be shown to others, by its place in the template. */
+  /** Refuses templates with something that can't be shown to others, and names its place in the template. */
   function refuseUnshareable(player: Player, pack: StylePack) {
     const ownFont = pack.elements.findIndex((element) => userFontIdOf(textOf(element)?.font ?? 'Inter') !== undefined)
     if (ownFont >= 0) throw rejection('Uploaded fonts can’t be published yet', `elements.${ownFont}.text.font`)

@@ -1,6 +1,6 @@
 import type { PackDefinition } from './records.ts'
 
-/** The templates that sample players share. Places are in units from the upper left corner. */
+/** The templates that the sample players share. Positions are in units from the upper left corner. */
 
 type Element = NonNullable<PackDefinition['elements']>[number]
 type Text = Extract<Element, { type: 'text' }>
@@ -12,7 +12,7 @@ const SQUARE = { width: 1080, height: 1080 }
 
 const nameOf = (id: string) => (id.charAt(0).toUpperCase() + id.slice(1)).replaceAll('-', ' ')
 
-/** Small builders for frames of one size. */
+/** Small functions that create elements for frames of this size. */
 function drawingOn({ width, height }: { width: number; height: number }) {
   const at = (x: number, y: number) => ({
     anchor: 'top-left' as const,

@@ -10,11 +10,11 @@ const FRIENDS_WHO_SAVED = 7
 interface Sample {
   look: keyof typeof looks
   author: string
-  /** The clips that show it, the gallery's first. */
+  /** The sample clips that show the template. The gallery uses the first one. */
   clips: readonly string[]
   saves: number
   forks?: number
-  /** What each version changed, the first one included. */
+  /** What each version has changed, including the first one. */
   notes?: readonly string[]
   ageDays: number
   forkedFrom?: keyof typeof looks

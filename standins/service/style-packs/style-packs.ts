@@ -37,7 +37,7 @@ const MOST_COPIES = 100
 const nextOf = (versions: readonly PackVersion[]) => (versions.at(-1)?.versionNumber ?? 0) + 1
 const isReady = ({ previews }: PackVersion) => previews.every(({ status }) => status === 'READY')
 
-/** What others get to see; nothing until the previews of a version are there. */
+/** The latest version that others can see. Undefined until the previews of a version exist. */
 export const listedVersion = ({ versions }: SharedPack) => versions.findLast(isReady)
 export const versionOf = ({ versions }: SharedPack, versionNumber: number | undefined) =>
   versions.find((version) => version.versionNumber === versionNumber)
@@ -55,7 +55,7 @@ export function assetsOf({ elements, sounds, facecam: { border } }: StylePack) {
 
 export type StylePacks = ReturnType<typeof createStylePacks>
 
-/** Templates that players share. Each version stays as it was published, for those who have saved it. */
+/** The templates that players share. A published version never changes, because others have saved it. */
 export function createStylePacks(options: StylePacksOptions) {
   const { store, people, styleAssets, contentReports, now } = options
   const packs = store.table<SharedPack>('style-packs', ({ packId }) => packId, sampleStylePacks)
@@ -81,7 +81,7 @@ export function createStylePacks(options: StylePacksOptions) {
   function maySee(viewer: Viewer, pack: SharedPack) {
     if (viewer?.userId === pack.ownerId) return true
     if (!people.mayRead(viewer, pack.ownerId)) return false
-    if (isRemoved(pack)) return true // its page says so
+    if (isRemoved(pack)) return true // its page says that
     return (
       pack.visibility !== 'PRIVATE' &&
       listedVersion(pack) !== undefined &&
@@ -125,15 +125,15 @@ export function createStylePacks(options: StylePacksOptions) {
     return versions && packs.change(packId, { versions })
   }
 
-  /** One demo clip after another. */
+  /** Makes the previews one after another. */
   async function makePreviews(packId: string, version: PackVersion) {
     for (const { demoClipId, status } of version.previews) {
       if (status === 'READY') continue
       let result: PackPreview['status'] = 'READY'
       try {
-        await previews.whenMade(previewFile(version, demoClipId, 'jpg')) // after the film that it is taken from
+        await previews.whenMade(previewFile(version, demoClipId, 'jpg')) // taken from the video, so it comes second
       } catch (error) {
-        if (options.renders.isStopped()) return // the next start goes on with it
+        if (options.renders.isStopped()) return // the next start continues with it
         result = 'FAILED'
         console.warn('[service] a template’s preview could not be made:', messageOf(error))
       }
@@ -174,10 +174,10 @@ export function createStylePacks(options: StylePacksOptions) {
     quotaOf,
     findFor,
     get: (packId: string) => packs.get(packId),
-    /** All of them, to be counted. */
+    /** All templates, for statistics. */
     forFigures: () => packs.all(),
     listedFor: (viewer: Viewer) => packs.filter((pack) => isListed(viewer, pack)),
-    /** Whether a link to it leads anywhere. */
+    /** Whether the viewer can open a link to the template. */
     maySee: (viewer: Viewer, pack: SharedPack) => maySee(viewer, pack) && !isRemoved(pack),
     ownedBy: ({ userId }: Player) => packs.filter(({ ownerId }) => ownerId === userId),
     savedBy: ({ userId }: Player) => packs.filter(({ saves }) => Object.hasOwn(saves, userId)),
@@ -246,9 +246,9 @@ export function createStylePacks(options: StylePacksOptions) {
       if (!version || !isReady(version)) throw notFound('version')
       return keep({ ...pack, saves: { ...pack.saves, [player.userId]: version.versionNumber } })
     },
-    /** Also works for one that has since been withdrawn. */
+    /** Also works for a template that has been withdrawn. */
     unsave,
-    /** Those that others have saved stay theirs. */
+    /** Deletes the player's templates, except those that others have saved. */
     forget(player: Player) {
       for (const pack of packs.filter(({ ownerId }) => ownerId === player.userId)) {
         const withdrawn = keep({ ...pack, visibility: 'PRIVATE' })

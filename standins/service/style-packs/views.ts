@@ -8,7 +8,7 @@ import { previewFile } from './previews.ts'
 import type { PackPreview, PackVersion, SharedPack } from './records.ts'
 import { assetsOf, definitionOf, listedVersion, versionOf } from './style-packs.ts'
 
-/** By then previews that were begun would have been made. */
+/** After this time, previews that were started must be finished or have failed. */
 const STALE_MS = 15 * 60_000
 
 type Topics = Pick<Service, 'files' | 'people' | 'stylePacks' | 'styleAssets' | 'now'>
@@ -50,7 +50,7 @@ function previewViews({ files }: Topics, version: PackVersion) {
   })
 }
 
-/** Where a copy comes from, as far as this viewer may know. */
+/** The template from which this one was copied, as far as this viewer may know. */
 function forkView(topics: Topics, { forkedFrom }: SharedPack, viewer: Viewer) {
   if (!forkedFrom) return undefined
   const { versionNumber } = forkedFrom
@@ -75,7 +75,7 @@ function versionView(version: PackVersion, now: number) {
   return { versionId, versionNumber, createdAt, previewStatus, previewStale }
 }
 
-/** What is still told of a template that staff have removed. */
+/** The empty fields of a template that staff have removed. */
 const NOTHING_LEFT = {
   description: undefined,
   latestVersionNumber: undefined,
@@ -128,7 +128,7 @@ export function packDetail(topics: Topics, pack: SharedPack, viewer: Viewer) {
   }
 }
 
-/** Newest first. Others see only those that are whole. */
+/** Newest first. Others only see versions with complete previews. */
 export function versionList(pack: SharedPack, viewer: Viewer) {
   const listed = listedVersion(pack)
   return pack.versions
@@ -144,7 +144,7 @@ export function versionList(pack: SharedPack, viewer: Viewer) {
     }))
 }
 
-/** As the gallery shows it. */
+/** A template as the gallery shows it. */
 export function packCard(topics: Topics, pack: SharedPack, viewer: Viewer) {
   const version = listedVersion(pack)
   const demoClipId = version?.previews[0]?.demoClipId ?? ''
@@ -184,7 +184,7 @@ export function ownPack(topics: Topics, pack: SharedPack, viewer: Viewer) {
   }
 }
 
-/** Whoever saved a version keeps it, whatever has become of the template. */
+/** A saved template. Players keep the version that they have saved, even if the template was withdrawn. */
 export function savedPack(topics: Topics, pack: SharedPack, viewer: Viewer) {
   const version = versionOf(pack, savedVersion(pack, viewer) ?? undefined)
   if (!version) return []

@@ -17,7 +17,7 @@ type Achievements = (typeof englishAchievements)['catalog']
 export type AchievementCode = keyof Achievements
 export type NoticeName = keyof typeof english | AchievementCode
 
-/** A notice has a title, or a summary that follows who or what it is about, as in "liked your post". */
+/** The texts of a notification. It has a title, or a summary that follows a name, as in "liked your post". */
 type NoticeTexts = Readonly<Partial<Record<'title' | 'subject' | 'summary' | 'body' | 'link', string>>>
 type Language = Readonly<Record<NoticeName, NoticeTexts>>
 
@@ -36,7 +36,10 @@ const languages = new Map([
   ['zh', languageOf(chinese, chineseAchievements)],
 ])
 
-/** What a notice says, with its gaps filled. `locale` is a language, with or without a country: "de", "de-AT". */
+/**
+ * The texts of a notification, with their placeholders filled in. `locale` is a language, with or without a country:
+ * "de", "de-AT".
+ */
 export function noticeTexts(locale: string, name: NoticeName, values: Readonly<Record<string, string>> = {}) {
   const { [name]: texts, any } = languages.get(locale.slice(0, 2)) ?? inEnglish
   const filled = Object.entries({ ...any, ...texts }).map(([part, text]) => [

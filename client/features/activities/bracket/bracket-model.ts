@@ -4,11 +4,10 @@ const ROUND_KEYS: Readonly<Record<number, string>> = { 1: 'final', 2: 'semifinal
 
 export interface RoundName {
   readonly key: string
-  /** How many players are in it. */
+  /** The number of players in the round. */
   readonly count: number
 }
 
-/** Rounds are named by their size. */
 const roundName = (matchCount: number): RoundName => ({
   key: ROUND_KEYS[matchCount] ?? 'roundOf',
   count: 2 * matchCount,
@@ -53,7 +52,7 @@ export function keepMatches(known: Bracket | undefined, next: Bracket): Bracket 
 export const readyMatchCount = (bracket: Bracket) => matchesOf(bracket).filter(isReady).length
 export const liveMatchCount = (bracket: Bracket) => matchesOf(bracket).filter(({ status }) => status === 'LIVE').length
 
-/** Whether another winner undoes what has been played since, or is being played now. */
+/** Whether changing the winner would delete the result of a later match, or affect one that is being played. */
 export function undoesLaterResults(bracket: Bracket, match: BracketMatch): boolean {
   const next = nextMatchOf(bracket, match)
   return Boolean(match.winnerParticipantId && (next?.winnerParticipantId || next?.status === 'LIVE'))
@@ -61,7 +60,7 @@ export function undoesLaterResults(bracket: Bracket, match: BracketMatch): boole
 
 export interface ViewerPath {
   readonly role: 'host' | 'player' | 'spectator'
-  /** A host may play, too. */
+  /** The viewer's own participant. Hosts can have one, too. */
   readonly participant?: BracketParticipant
   readonly nextMatch?: BracketMatch | undefined
   readonly knockedOutIn?: BracketMatch | undefined
@@ -109,7 +108,7 @@ function connector(matches: readonly BracketMatch[], isLast: boolean, kind: 'bra
   }
 }
 
-/** Both halves run towards the final in the middle. */
+/** The columns from left to right. Both halves lead towards the final in the middle. */
 export function bracketColumns({ rounds }: Bracket): BracketColumn[] {
   const final = rounds.at(-1)
   if (!final) return []

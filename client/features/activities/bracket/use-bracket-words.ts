@@ -12,13 +12,13 @@ import {
   type ViewerPath,
 } from './bracket-model.ts'
 
-/** What is said about a tournament and its matches. */
+/** The texts for a tournament and its matches. */
 export function useBracketWords() {
   const { t, locale } = useI18n()
   const word = (key: string, values: object = {}) => t(`pages.activities.bracket.${key}`, { ...values })
   const plural = (key: string, count: number) => t(`pages.activities.bracket.${key}`, { count }, count)
   const round = ({ key, count }: RoundName, family = 'rounds') => word(`${family}.${key}`, { count })
-  /** German nouns keep their capital there. */
+  /** The name of a match's round inside a sentence. In German, nouns keep their capital letter. */
   function inSentence(bracket: Bracket, match: BracketMatch): string {
     const name = round(roundNameOf(bracket, match.roundIndex))
     return locale.value.startsWith('de') ? name : name.toLocaleLowerCase(locale.value)
@@ -27,7 +27,7 @@ export function useBracketWords() {
   const matchLabel = (bracket: Bracket, match: BracketMatch) =>
     word(`matchLabel.${matchLabelKey(bracket, match)}`, { position: match.matchIndex + 1 })
 
-  /** Stands where there is no player yet. */
+  /** The text for a player who isn't known yet. */
   function placeholder(bracket: Bracket, match: BracketMatch, slot: 0 | 1): string {
     if (match.bye) return word('slot.bye')
     const feeder = feederMatch(bracket, match, slot)
@@ -40,7 +40,7 @@ export function useBracketWords() {
     slotTwoPlaceholder: placeholder(bracket, match, 1),
   })
 
-  /** To where a match's winner goes, as in "advances to the final". */
+  /** Where the winner of a match continues, for texts like "advances to the final". */
   function nextRound(bracket: Bracket, { roundIndex }: BracketMatch): string {
     if (roundIndex >= bracket.roundCount - 1) return word('nextRound.title')
     return round(roundNameOf(bracket, roundIndex + 1), 'nextRound')

@@ -27,12 +27,11 @@ const newFields = () => ({
   questions: [] as { readonly id: string; prompt: string }[],
 })
 
-/** The form for a new activity. */
 export function createActivityDraft() {
   const fields = reactive(newFields())
   const game = shallowRef<Game>()
   const image = shallowRef<{ readonly file: File; readonly url: string }>()
-  /** Fields are judged once the host wants to go on. */
+  /** Errors are only shown after the host has tried to continue. */
   const isJudged = reactive({ details: false, access: false })
   /** Identifies this draft in all attempts to send it. The host's next draft gets another id. */
   let id = crypto.randomUUID()

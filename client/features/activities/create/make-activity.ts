@@ -3,7 +3,7 @@ import type { NewActivity } from '../../../domain/activities/activities-api.ts'
 import { useActivitiesStore } from '../../../domain/activities/activities-store.ts'
 import type { Activity } from '../../../domain/activities/activity.ts'
 
-/** What its host can still change of an activity, and what stays for good. */
+/** Separates the fields that the host can change later from those that never change. */
 function partsOf({ externalGameId, privacy, activityType, questions, hostParticipating, ...others }: NewActivity) {
   const { bracketSeedingMode: _, ...fields } = others
   const isTimed = fields.expiresAt !== undefined

@@ -2,7 +2,7 @@ const site = (path: string) => `https://www.twitch.tv/${path}`
 
 export const channelAddress = (login: string) => site(encodeURIComponent(login))
 
-/** Twitch shows frames only to pages that say who they are. */
+/** Twitch can only be embedded by pages that tell their address. */
 export const chatAddress = (login: string) =>
   `${site(`embed/${encodeURIComponent(login)}/chat`)}?parent=${encodeURIComponent(location.hostname)}&darkpopout`
 

@@ -17,7 +17,7 @@ export interface Answer extends ActivityQuestion {
   answer: string
 }
 
-/** The viewer's own place in an activity: asked for, applied for and given back. */
+/** Joining an activity, applying for it, and leaving it. */
 export function useMembership(activity: () => Activity, detail: ActivityDetail, address: string) {
   const { t } = useI18n()
   const word = (key: string) => t(`pages.activities.detail.${key}`)
@@ -27,11 +27,11 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
 
   const work = shallowRef<Promise<void>>()
   const isBusy = computed(() => work.value !== undefined)
-  /** Those of the open application. */
+  /** The answers in the open application. */
   const answers = ref<Answer[]>()
   const isUnanswered = ref(false)
 
-  /** Why the viewer can't get in, as far as the page knows by now. */
+  /** The reason why the viewer can't join, as far as it is known. */
   const refusal = () => wayInto(detail.data ?? activity(), true).refusal
   const isWritten = () => !!answers.value?.some(({ answer }) => answer.trim())
   const guard = useDraftGuard({
@@ -54,7 +54,7 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
     return status
   }
 
-  /** Reads the activity again after a failure, too: what has changed there may be the reason. */
+  /** Loads the activity again even after a failure, as a change there may be the reason. */
   async function attempt(deed: () => Promise<string>, reason: () => string | undefined) {
     try {
       toast.showSuccess(word(await deed()))
@@ -116,7 +116,7 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
     },
     cancel: () => guard.leave(() => (answers.value = undefined)),
 
-    /** Also takes back an application, or a place in the queue. */
+    /** Also withdraws an application, or leaves the queue. */
     leave() {
       const { id, viewerStatus } = activity()
       return act(async () => {

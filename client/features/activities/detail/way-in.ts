@@ -3,10 +3,10 @@ import type { Activity } from '../../../domain/activities/activity.ts'
 export interface WayIn {
   readonly isPublic: boolean
   readonly icon: string
-  /** Keys of texts under `pages.activities.detail`. */
+  /** Keys in the section `pages.activities.detail`. */
   readonly action: string
   readonly hint: string
-  /** Why there is none. */
+  /** Why the viewer can't join. */
   readonly refusal?: string | undefined
 }
 
@@ -35,7 +35,7 @@ function wayOf(activity: Activity) {
   return isAwaited(activity) ? PUBLIC_BEHIND : PUBLIC
 }
 
-/** How somebody who is not in an activity gets there. */
+/** How somebody who isn't a member can join: directly, by the queue, or with an application. */
 export function wayInto(activity: Activity, isSignedIn: boolean): WayIn {
   const refusal = refusalOf(activity)
   return {

@@ -11,11 +11,11 @@ export const MAX_INSTRUCTION_LENGTH = 2000
 interface Instruction {
   readonly icon: string
   isValid(value: string): boolean
-  /** Of its text, under `pages.activities.create.validation`. */
+  /** The key of the error text in the section `pages.activities.create.validation`. */
   readonly problem: string
 }
 
-/** How members get in, in the order in which hosts choose. */
+/** The ways to join in, in the order in which hosts see them. */
 export const JOIN_INSTRUCTIONS: Readonly<Record<JoinInstructionType, Instruction>> = {
   DISCORD: { icon: 'tabler-brand-discord', isValid: isDiscordInvite, problem: 'discordInvalid' },
   URL: { icon: 'tabler-link', isValid: isWebLink, problem: 'urlInvalid' },
@@ -24,14 +24,13 @@ export const JOIN_INSTRUCTIONS: Readonly<Record<JoinInstructionType, Instruction
 }
 export const JOIN_INSTRUCTION_TYPES = Object.keys(JOIN_INSTRUCTIONS) as readonly JoinInstructionType[]
 
-/** What is wrong with a way to get in, as the key of its text. */
+/** The key of the error text for an invalid way to join; undefined for a valid one. */
 export function instructionProblem(type: JoinInstructionType, value: string): string | undefined {
   const text = value.trim()
   if (!text) return 'instructionRequired'
   return JOIN_INSTRUCTIONS[type].isValid(text) ? undefined : JOIN_INSTRUCTIONS[type].problem
 }
 
-/** The nearest whole number of members that may be. */
 export function clampCapacity(value: unknown, min = MIN_CAPACITY, max = MAX_CAPACITY): number {
   const members = Math.round(Number(value))
   return Number.isFinite(members) ? clamp(members, min, max) : min

@@ -11,7 +11,7 @@ export const TOTAL_PLAYERS = [2, MOST_PLAYERS] as const
 export const REMAINING_PLAYERS = [0, MOST_PLAYERS] as const
 const PAUSE_MS = 300
 
-/** The sliders that narrow the list by players. They come to rest before the service is asked, once for both. */
+/** The sliders for the number of players. The list is loaded once both have stopped moving. */
 export function usePlayerRanges() {
   const activities = useActivitiesStore()
   const moved = ref<Partial<ActivityFilters>>({})

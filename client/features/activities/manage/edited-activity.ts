@@ -6,7 +6,7 @@ import { instructionProblem, MIN_CAPACITY } from '../form/activity-rules.ts'
 
 const twoDigits = (number: number) => String(number).padStart(2, '0')
 
-/** The value of a field for date and time, as the player's clocks show it. */
+/** The value of a field for date and time, in the player's time zone. */
 export function localTimeOf(serviceTime: string | null | undefined): string {
   const time = new Date(readServiceTime(serviceTime ?? ''))
   if (Number.isNaN(time.getTime())) return ''
@@ -74,9 +74,9 @@ export function editActivity(activity: Activity, joinedCount: () => number) {
     fields,
     minCapacity,
     isDirty: computed(() => changed.value.length > 0),
-    /** Fields are judged once the host wants to save. */
+    /** Errors are only shown after the host has tried to save. */
     problems: computed(() => (isJudged.value ? problems.value : undefined)),
-    /** Nothing while a field is wrong. */
+    /** The changed fields; undefined if any is invalid. */
     changes(): Partial<ActivityFields> | undefined {
       isJudged.value = true
       if (Object.values(problems.value).some(Boolean)) return undefined

@@ -1,10 +1,10 @@
-/** What is asked before something that cannot be undone. */
+/** A question before an action that can't be undone. */
 export interface Question {
   readonly title: string
   readonly message: string
-  /** What the button says. */
+  /** The label of the button. */
   readonly verb: string
   readonly severity?: 'warn' | 'error'
-  /** Answers whether it is done. */
+  /** Carries out the action. Returns whether it has succeeded. */
   deed(): Promise<boolean>
 }

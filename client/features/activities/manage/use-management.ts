@@ -18,7 +18,10 @@ interface Managed {
   readonly roster: readonly RosterEntry[]
 }
 
-/** One activity as its host runs it. Each deed says how it went, and answers whether it did. */
+/**
+ * Everything that the host can do with an activity. Each action shows a message with its result, and returns whether it
+ * has succeeded.
+ */
 export function useManagement(id: string) {
   const { t } = useI18n()
   const word = (key: string) => t(`pages.activities.manage.${key}`)
@@ -39,7 +42,7 @@ export function useManagement(id: string) {
   const withStatus = (wanted: MembershipStatus) => (read.data?.roster ?? []).filter((entry) => entry.status === wanted)
   const members = computed(() => withStatus('JOINED'))
 
-  /** If a part can't be read, its last known state stays, and the reason is logged. */
+  /** If a part can't be loaded, its last state is kept and the error is logged. */
   const takeRead = (part: Promise<Partial<Managed>>) => part.then(take).catch(() => {})
   const refreshRoster = oneAtATime(() => takeRead(api.getRoster(id).then((roster) => ({ roster }))))
 
@@ -48,7 +51,7 @@ export function useManagement(id: string) {
     () => takeRead(api.getActivity(id).then((changed) => ({ activity: changed }))),
     activityInTurn,
   )
-  /** Every answer holds the whole activity. */
+  /** Sends a change. Every answer contains the whole activity. */
   const keep = (call: () => Promise<Activity>) =>
     activityInTurn(async () => {
       const changed = await call()
@@ -71,18 +74,18 @@ export function useManagement(id: string) {
     () => {
       if (!read.data) return
       void refreshRoster()
-      void refreshActivity() // its time may be up, or its tournament have begun
+      void refreshActivity() // its time may be up, or its tournament may have begun
     },
   )
 
-  /** Says how it went, and answers whether it is done. */
+  /** Shows a message with the result. Returns whether the action has succeeded. */
   async function attempt(deed: () => Promise<string>, failure = 'actionError'): Promise<boolean> {
     try {
       toast.showSuccess(word(await retryOnceWhenLost(deed)))
       return true
     } catch {
       toast.showError(word(failure))
-      // The service may refuse it for what changed in another window, or with the time.
+      // The reason may be a change from another window, or that the time is up.
       void refreshActivity()
       return false
     }
@@ -120,12 +123,12 @@ export function useManagement(id: string) {
     activity,
     members,
     applications: computed(() => withStatus('PENDING')),
-    /** Who has waited longest stands first. */
+    /** Those who have waited longest come first. */
     queue: computed(() => withStatus('QUEUED').toSorted((a, b) => a.createdAt.localeCompare(b.createdAt))),
     swappable: computed(() => members.value.filter(({ user }) => user.userId !== activity.value?.host.userId)),
     spotsOpen: computed(() => Math.max(0, (activity.value?.desiredMemberCount ?? 0) - members.value.length)),
     isOpen: computed(() => activity.value?.status === 'OPEN'),
-    /** Why nobody can be let in now. */
+    /** Why nobody can be accepted now. */
     noEntry: computed(() => {
       if (activity.value?.status !== 'OPEN') return word('acceptNeedsOpen')
       return activity.value.hasBegun ? t('pages.activities.detail.begun') : undefined
@@ -134,7 +137,7 @@ export function useManagement(id: string) {
     load: read.load,
     isBusy: (about: string) => busy.has(about),
 
-    /** An applicant, or somebody from the queue. Without a spot, the service leaves them in the queue. */
+    /** Accepts an applicant or a player from the queue. If there is no spot, they are in the queue afterwards. */
     letIn: (entry: RosterEntry) =>
       runOnEntry(entry, async () => {
         const { status: place } = await api.reviewApplication(id, entry.id, 'JOINED')
@@ -195,7 +198,7 @@ export function useManagement(id: string) {
         return 'deletedToast'
       })
       if (!isDone || isLeft) return isDone
-      isDeleted.value = true // first, so that an open form is dropped without a question
+      isDeleted.value = true // comes first, so that an open form closes without a question
       await nextTick()
       void router.push('/activities')
       return isDone

@@ -5,7 +5,7 @@ import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useGuestGate } from '../../../core/session/guest-gate.ts'
 import { useBlogApi } from '../../../domain/blog/blog-api.ts'
 
-/** Longer than the heart takes to beat. */
+/** Longer than the animation of the heart. */
 const BEAT_MS = 300
 
 interface ArticleMarks {
@@ -13,7 +13,7 @@ interface ArticleMarks {
   readonly initialLikeCount: number
 }
 
-/** A reader's like, which needs no account, and their bookmark. What fails leaves both as they were. */
+/** A reader's like, which needs no account, and their bookmark. If a change fails, both stay as they were. */
 export function useArticleMarks({ postId, initialLikeCount }: ArticleMarks) {
   const api = useBlogApi()
   const session = useAuthenticationStore()
@@ -27,7 +27,7 @@ export function useArticleMarks({ postId, initialLikeCount }: ArticleMarks) {
   const isMarking = ref(false)
   const isBeating = ref(false)
 
-  /** One at a time; the client of the blog has logged what went wrong. */
+  /** Only makes one change at a time. Errors have already been logged. */
   async function once(isBusy: typeof isLiking, change: () => Promise<void>) {
     if (isBusy.value) return
     isBusy.value = true

@@ -9,12 +9,12 @@ import { articlePath } from '../../../domain/blog/blog-post.ts'
 
 const EDITORS = new Set(['admin', 'media'])
 
-/** The article at an address, or why there is none, and whether this reader may change it. */
+/** The article at an address, the reason if there is none, and whether this reader can edit it. */
 export function useArticle(slug: string) {
   const { getBlogPostBySlug } = useBlogApi()
   const session = useAuthenticationStore()
   const article = useRead(() => settled(getBlogPostBySlug(slug)))
-  /** Another reader may sign in on the page. */
+  /** Loaded again when another reader signs in on the page. */
   const role = useRead(async () => ({
     status: 'ok',
     data: session.currentUser ? (await validateMgmtAccess())?.role : undefined,

@@ -11,7 +11,7 @@ import { articlePath, type FullBlogPost, isEditable } from '../../../domain/blog
 
 const wordsOf = ({ title, markdownBody }: FullBlogPost) => ({ title, markdownBody })
 
-/** What is written of an article, new or known. `leave` goes on to another page. */
+/** The draft of a new or existing article. `leave` goes to another page. */
 export function useBlogDraft(postId: string | undefined, leave: (path: string) => unknown) {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -20,11 +20,11 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
   const fields = reactive({ title: '', markdownBody: '' })
   const cover = shallowRef<File>()
   const stored = shallowRef<FullBlogPost>()
-  /** As the service has it. */
+  /** The texts as the service has stored them. */
   const known = shallowRef({ ...fields })
   const theirs = shallowRef<Partial<typeof fields>>({})
   const isLoading = ref(postId !== undefined)
-  /** Pictures in the text are on their way. */
+  /** Pictures in the text are being uploaded. */
   const isUploading = ref(false)
   const saving = shallowRef<Promise<boolean>>()
 
@@ -72,7 +72,7 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
     return true
   }
 
-  /** Answers whether it is stored; whatever fails, the draft stays as it is. */
+  /** Returns whether the article is stored. After a failure, the draft is kept. */
   async function store(): Promise<boolean> {
     let failure = 'pages.blog.edit.saveError'
     try {
@@ -91,7 +91,7 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
       cover.value = undefined
       return true
     } catch (error) {
-      // Somebody has decided on it, or archived it, since it was opened.
+      // With status 409, staff have decided about the article or archived it since it was opened.
       toast.showError(t(httpStatusOf(error) === 409 ? 'pages.blog.edit.notEditable' : failure))
       return false
     }

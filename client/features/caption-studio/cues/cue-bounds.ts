@@ -1,7 +1,7 @@
 import type { ManifestCaption } from '../../../../shared/records/clip-manifest.ts'
 import type { Span } from '../../editor/index.ts'
 
-/** The shortest caption, and a step of the arrow keys. */
+/** The shortest caption, which is also the step of the arrow keys. */
 export const MIN_CUE_SEC = 0.1
 const TOLERANCE = 1e-6
 
@@ -9,7 +9,7 @@ const floorHundredths = (sec: number) => Math.floor(sec * 100 + TOLERANCE) / 100
 const ceilHundredths = (sec: number) => Math.ceil(sec * 100 - TOLERANCE) / 100
 const roundHundredths = (sec: number) => Math.round(sec * 100) / 100
 
-/** How far a caption may reach before it touches its neighbours. One that overlaps them already may stay as it is. */
+/** The limits that a caption's neighbours leave. If it already overlaps them, it can stay as it is. */
 export function neighbourBounds(cues: readonly ManifestCaption[], index: number, durationSec: number) {
   const cue = cues[index] ?? { startSec: 0, endSec: 0 }
   let [minSec, maxSec] = [0, durationSec > 0 ? durationSec : Infinity]
@@ -22,7 +22,7 @@ export function neighbourBounds(cues: readonly ManifestCaption[], index: number,
   return { minSec: Math.min(minSec, cue.startSec), maxSec: Math.max(maxSec, cue.endSec) }
 }
 
-/** The times with which a caption is stored: in hundredths, between its neighbours and never too short. */
+/** The times with which a caption is stored: rounded to hundredths, between its neighbours, and not too short. */
 export function clampCue(cues: readonly ManifestCaption[], index: number, wished: Span, durationSec: number): Span {
   const { minSec, maxSec } = neighbourBounds(cues, index, durationSec)
   const low = ceilHundredths(minSec)

@@ -21,7 +21,10 @@ function slotIn(gap: Span, earliestSec: number): Span | undefined {
   return { startSec, endSec: Math.min(gap.endSec, startSec + NEW_CUE_SEC) }
 }
 
-/** Room for a new caption at a time or after it, else anywhere in the clip. A duration of 0 is not known. */
+/**
+ * A free time for a new caption: at this time or after it, otherwise anywhere in the clip. A duration of 0 means that
+ * it is unknown.
+ */
 export function freeSlot(cues: readonly ManifestCaption[], atSec: number, durationSec: number): Span | undefined {
   const clipEnd = durationSec > 0 ? durationSec : Infinity
   const from = Math.min(Math.max(0, atSec), clipEnd)

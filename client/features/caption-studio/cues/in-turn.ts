@@ -1,7 +1,7 @@
 import { createTurns } from '../../../../shared/turns.ts'
 
 /**
- * Queues the work on a clip's captions. The queue belongs to the clip, not to the page: waiting edits are still stored
- * after the page was left, and a page that opens the clip again reads them afterwards.
+ * Runs edits of a clip's captions one after another. The queue belongs to the clip, not to the page: edits are still
+ * stored after the page was closed, and a page that opens the clip again loads the captions afterwards.
  */
 export const { take: inTurn } = createTurns()

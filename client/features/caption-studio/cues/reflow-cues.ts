@@ -4,7 +4,7 @@ import type { ManifestCaption } from '../../../../shared/records/clip-manifest.t
 import { captionFontFamily } from '../../../domain/captions/caption-preview.ts'
 import { MIN_CUE_SEC } from './cue-bounds.ts'
 
-/** As many lines may a caption take before it is split. */
+/** A caption with more lines is split. */
 export const MAX_LINES = 2
 const GLYPH_WIDTH = 0.55
 const TOLERANCE_SEC = 1e-9
@@ -12,7 +12,7 @@ const WORD_TOLERANCE_SEC = 1e-6
 
 export type MeasureText = (text: string) => number
 
-/** Measures text as a style draws it, on a frame of the usual height. */
+/** Measures text in this style, for a frame of the default height. */
 export function textMeasurer(style: ResolvedCaptionStyle): MeasureText {
   const context = document.createElement('canvas').getContext('2d')
   if (context) context.font = `${style.fontWeight} ${style.fontSizePx}px ${captionFontFamily(style)}`
@@ -22,7 +22,7 @@ export function textMeasurer(style: ResolvedCaptionStyle): MeasureText {
   }
 }
 
-/** The places in the text at which a new line begins. */
+/** The indexes of the words at which a new line begins. */
 function lineStarts(words: readonly string[], width: number, measure: MeasureText): number[] {
   const starts = [0]
   for (const index of words.keys()) {
@@ -37,7 +37,7 @@ interface Piece {
   startSec: number
 }
 
-/** Joins pieces that would show too briefly with the one before; the first with the one after it. */
+/** Joins pieces that would be shown too briefly with the one before; the first one, with the one after it. */
 function joinShortPieces(pieces: readonly Piece[], endSec: number): Piece[] {
   const kept = [...pieces]
   let index = 0
@@ -76,7 +76,7 @@ function splitCue(cue: ManifestCaption, width: number, measure: MeasureText): Ma
   })
 }
 
-/** Splits captions that take too many lines at a width. Line breaks of the player's own stay. */
+/** Splits captions that need too many lines at this width. Line breaks by the player are kept. */
 export function reflowCues(cues: readonly ManifestCaption[], width: number, measure: MeasureText) {
   const split = cues.flatMap((cue) => splitCue(cue, width, measure))
   return split.length === cues.length ? cues : split

@@ -1,6 +1,6 @@
 import type { ManifestCaption } from '../../../../shared/records/clip-manifest.ts'
 
-// Every answer of the host has new objects, but an edit that waits for its turn must still find its caption. So each
+// The host answers with new objects each time, but an edit that waits for its turn must still find its caption. So each
 // caption remembers the one that it came from.
 const origins = new WeakMap<ManifestCaption, ManifestCaption>()
 const originOf = (cue: ManifestCaption) => origins.get(cue) ?? cue

@@ -15,13 +15,16 @@ interface Moment {
   selectedIndex: number | undefined
 }
 
-/** While the video stands still there is always a caption to be placed, whatever the time. */
+/** The caption to show. While the video is paused, there is always one, so that it can be positioned. */
 export function shownCue(cues: readonly ManifestCaption[], { atSec, isPlaying, selectedIndex }: Moment) {
   const current = cues.find((cue) => isAt(cue, atSec))
   if (current || isPlaying) return current
   return cues[selectedIndex ?? 0] ?? cues[0]
 }
 
-/** The place of the word that is being spoken. A caption that only stands in shows its first. */
+/**
+ * The index of the word that is being spoken. If the caption is only shown because the video is paused, this is the
+ * first one.
+ */
 export const spokenWordAt = (words: readonly TimedWord[], cue: Span, atSec: number): number =>
   isAt(cue, atSec) ? words.findIndex((word) => isAt(word, atSec)) : 0

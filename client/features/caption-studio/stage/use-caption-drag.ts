@@ -5,7 +5,7 @@ import { captionBoxWidthAt, captionOffsetsAt, captionPlacement } from '../../../
 import { capturePointer, DRAG_THRESHOLD_PX, releasePointer } from '../../editor/index.ts'
 
 interface CaptionDragOptions {
-  /** The picture that the caption lies on. */
+  /** The picture under the caption. */
   picture: () => Element | null | undefined
   style: () => ResolvedCaptionStyle
   canDrag: () => boolean
@@ -18,11 +18,11 @@ interface Drag {
   pointerId: number
   fromX: number
   fromY: number
-  /** The distance from the caption's anchor to the pointer. */
+  /** The distance between the caption's anchor and the pointer. */
   grab: { x: number; y: number }
 }
 
-/** Moves and widens the caption with the pointer. What it makes of the style is drawn until the stored style arrives. */
+/** Lets the pointer move a caption and change its width. The changed style is drawn until it has been stored. */
 export function useCaptionDrag({ picture, style, canDrag, onDraw, onDone }: CaptionDragOptions) {
   const draft = shallowRef<CaptionStyle>()
   const isDragging = ref(false)
@@ -32,7 +32,7 @@ export function useCaptionDrag({ picture, style, canDrag, onDraw, onDone }: Capt
     if (!drag) draft.value = undefined
   })
 
-  /** In fractions of the picture. */
+  /** The pointer's position, as fractions of the picture. */
   function pointOf({ clientX, clientY }: PointerEvent) {
     const { left = 0, top = 0, width = 0, height = 0 } = picture()?.getBoundingClientRect() ?? {}
     return { x: width > 0 ? (clientX - left) / width : 0, y: height > 0 ? (clientY - top) / height : 0 }

@@ -2,7 +2,7 @@ import type { ManifestCaption } from '../../../../shared/records/clip-manifest.t
 import type { Span } from '../../editor/index.ts'
 import { clampCue, MIN_CUE_SEC, neighbourBounds } from '../cues/cue-bounds.ts'
 
-/** A caption one step earlier or later, or only its end; nothing where its neighbours leave no room. */
+/** Moves a caption by one step, or only its end. Undefined if its neighbours leave no room. */
 export function nudgeCue(
   cues: readonly ManifestCaption[],
   index: number,

@@ -21,9 +21,9 @@ interface Drag {
   index: number
   span: Span
   fromX: number
-  /** From the caption's start to where it was taken. */
+  /** The distance from the caption's start to the point at which it was grabbed. */
   grabSec: number
-  /** A press on a caption that hardly moves only chooses it. */
+  /** False until the pointer has moved a little, so that a click only selects the caption. */
   isMoving: boolean
   minSec: number
   maxSec: number
@@ -32,9 +32,9 @@ interface Drag {
 const spanOf = ({ startSec, endSec }: Span): Span => ({ startSec, endSec })
 const isSame = (a: Span | undefined, b: Span) => a?.startSec === b.startSec && a.endSec === b.endSec
 
-/** Captions on the timeline are moved as a whole or by one end, up to their neighbours. */
+/** Moves captions on the timeline as a whole or by one end, up to their neighbours. */
 export function useCueDrag({ cues, durationSec, secondsAt, canEdit, onRetime }: CueDragOptions) {
-  /** Where a caption that is being moved stands, until it is stored there. */
+  /** The new time of a moved caption, shown until it is stored. */
   const moved = shallowRef<Span & { index: number }>()
   const shownCues = computed(() =>
     cues().map((cue, index) => (moved.value?.index === index ? { ...cue, ...spanOf(moved.value) } : cue)),

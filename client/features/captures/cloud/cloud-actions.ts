@@ -22,12 +22,12 @@ interface CloudActionsOptions {
   viewer: Viewer
   questions: Questions
   edits: FileEdits
-  /** The item is sent for a post just now. */
+  /** The item is being uploaded for a post. */
   isPosting: (id: string) => boolean
   onSaved: (item: LibraryItem) => void
 }
 
-/** Moves one item to the player's cloud library, out of it, or back to this PC. */
+/** Moves an item to the player's cloud library, out of it, or back to this PC. */
 export function useCloudActions(options: CloudActionsOptions) {
   const { local, cloud, viewer, questions, edits, isPosting, onSaved } = options
   const { t, locale } = useI18n()

@@ -28,7 +28,9 @@ function tabOf(record: CloudClip, item: LibraryItem): CloudTab {
   return isVodLikeCloudClip(record, item) ? 'vods' : 'clips'
 }
 
-/** The signed-in player's cloud library beside the local one: which entries have a copy there, and what is only there. */
+/**
+ * Connects the local library with the player's cloud library: which items have a copy there, and which are only there.
+ */
 export function useCloudCopies(local: LocalCaptures) {
   const { t } = useI18n()
   const session = useAuthenticationStore()
@@ -37,9 +39,9 @@ export function useCloudCopies(local: LocalCaptures) {
 
   const records = shallowRef<readonly CloudClip[]>([])
   const isLoaded = ref(false)
-  /** The library was never read, and the last try was refused. */
+  /** The library could not be loaded, and was never loaded before. */
   const hasFailed = ref(false)
-  /** Goes up whenever a load has ended, well or not. */
+  /** Increases after each load, successful or not. */
   const loads = ref(0)
   const space = useRead(
     async () => {
@@ -50,10 +52,10 @@ export function useCloudCopies(local: LocalCaptures) {
   )
   const pinnedBefore = shallowRef<ReadonlySet<string>>(new Set())
   const pinningId = ref<string>()
-  /** Newer than the host's list: the id of an entry's copy, or null when it has none. */
+  /** The id of an item's copy, or null if it has none. Newer than the host's list. */
   const links = shallowRef<ReadonlyMap<string, string | null>>(new Map())
   const unlinkedAt = new Map<string, number>()
-  /** Removed by the player. An answer to an earlier request may still list them. */
+  /** Copies that the player has removed. The answer to an earlier request may still contain them. */
   const droppedIds = new Set<string>()
   let generation = 0
 
@@ -73,7 +75,7 @@ export function useCloudCopies(local: LocalCaptures) {
       pinning: record.cloudClipId === pinningId.value,
       received: receivedIds.value.has(record.cloudClipId),
     })
-  // Kept, so that cards see a new entry only when there is news.
+  // Cached, so that cards only get a new entry when something has changed.
   const entries = computed(() => new Map(records.value.map((record) => [record.cloudClipId, describe(record)])))
   const entryOf = (item: LibraryItem) => entries.value.get(linkOf(item) ?? '')
 
@@ -89,7 +91,7 @@ export function useCloudCopies(local: LocalCaptures) {
     return item
   }
 
-  /** What lies in the cloud alone, by tab. */
+  /** What is only in the cloud, by tab. */
   const cloudOnly = computed(() => {
     const here = new Set(
       [...local.clips.value, ...local.screenshots.value].flatMap((item) => [linkOf(item), item.cloudClipId]),
@@ -106,7 +108,7 @@ export function useCloudCopies(local: LocalCaptures) {
     links.value = new Map(links.value).set(itemId, cloudClipId)
   }
 
-  /** The file has changed. Its old copy no longer counts, until the host says otherwise. */
+  /** Call it when an item's file has changed. Its old copy doesn't count any more, until the host names a new one. */
   function unlink(itemId: string, since = Date.now()) {
     link(itemId, null)
     unlinkedAt.set(itemId, since)
@@ -119,7 +121,7 @@ export function useCloudCopies(local: LocalCaptures) {
       .catch(() => {})
   }
 
-  // The host has linked the changed clip to its new copy, so its list is correct again.
+  // Once the host has linked a changed clip to its new copy, its list is correct again.
   watch(local.clips, (clips) => {
     if (unlinkedAt.size === 0) return
     const listed = new Map(clips.map((clip) => [clip.id, clip]))
@@ -133,7 +135,7 @@ export function useCloudCopies(local: LocalCaptures) {
     links.value = kept
   })
 
-  // A picture that was painted over since has no copy until the host names one.
+  // A screenshot that was edited has no copy until the host names one.
   watch(local.screenshots, (listed, before) => {
     const addresses = new Map(before.map(({ id, mediaUrl }) => [id, mediaUrl]))
     const changed = listed.filter(({ id, mediaUrl }) => links.value.has(id) && addresses.get(id) !== mediaUrl)
@@ -184,7 +186,8 @@ export function useCloudCopies(local: LocalCaptures) {
     if (record && asked === userId.value) replace(record)
   }
 
-  // An edited clip's new copy has taken the old one's place, and the clip may have been posted before it was there.
+  // The new copy of an edited clip has replaced the old one. If the clip was posted before that, the new copy must be
+  // marked, too.
   watch(local.clips, (clips, before) => {
     const linkedAt = new Map(before.map((clip) => [clip.id, clip.cloudLinkedAt]))
     for (const { id, cloudClipId = '', cloudLinkedAt } of clips) {
@@ -211,7 +214,7 @@ export function useCloudCopies(local: LocalCaptures) {
     droppedIds.clear()
   }
 
-  /** Another account has another library: nothing of the last one may stay on the screen. */
+  /** After a change of account, nothing from the last one's library may remain visible. */
   watch(
     userId,
     (id) => {

@@ -7,25 +7,25 @@ import type { CloudChoices } from '../../../domain/cloud/cloud-choices.ts'
 import type { CloudCopies } from './cloud-copies.ts'
 
 export interface CloudSettings extends ClipCloudChoices {
-  /** Clips from friends come to this PC by themselves. */
+  /** Downloads clips from friends to this PC automatically. */
   autoDownload: boolean
 }
 
 interface CloudSettingsOptions {
   cloud: CloudCopies
   cloudChoices: CloudChoices
-  /** How many clips and pictures lie in the library. */
+  /** The number of clips and screenshots in the library. */
   captureCount(): number
   sweep: () => Promise<void>
 }
 
-/** Asks players once what the cloud is to do by itself, and starts that. */
+/** Asks players once what should happen automatically with the cloud, and starts that. */
 export function useCloudSettings({ cloud, cloudChoices, captureCount, sweep }: CloudSettingsOptions) {
   const toast = useKestovaToast()
   const autoDownload = useAutoDownload()
   const { choices, loaded, available, load, save: saveChoices } = cloudChoices
   const isOpen = ref(false)
-  /** The question waits for its turn among all that greets the player. */
+  /** The question should be asked, as soon as nothing else greets the player. */
   const isDue = ref(false)
   const isSaving = ref(false)
   const isPageReady = ref(false)
@@ -51,7 +51,7 @@ export function useCloudSettings({ cloud, cloudChoices, captureCount, sweep }: C
   )
   watch([isPageReady, loaded, available, hasOverlay], ([isReady, isLoaded, isAvailable, isCovered]) => {
     const mustAsk = !choices.value.answered
-    // A question comes after whatever else greets the player.
+    // The question waits until nothing else covers the page.
     if (hasBegun || !isReady || !isLoaded || !isAvailable || (mustAsk && isCovered)) return
     hasBegun = true
     if (mustAsk) isDue.value = true
@@ -62,7 +62,7 @@ export function useCloudSettings({ cloud, cloudChoices, captureCount, sweep }: C
     if (hasBegun && choices.value.answered && count > before) void sweep()
   })
 
-  // The settings may lie over the page.
+  // The choices may also be changed in the settings, while they cover the page.
   watch(
     () => [choices.value.autoImport, choices.value.screenshotAutoImport],
     (wanted, before) => {
@@ -93,11 +93,11 @@ export function useCloudSettings({ cloud, cloudChoices, captureCount, sweep }: C
     save,
     open: () => (isOpen.value = true),
     close,
-    /** Asks again for what could not be read. */
+    /** Tries again to load choices that couldn't be loaded. */
     async retry() {
       if (!loaded.value) await load(cloud.userId.value)
     },
-    /** The library has been read. */
+    /** Call it when the library has been loaded. */
     start() {
       isPageReady.value = true
     },

@@ -20,7 +20,7 @@ interface CloudSweepOptions {
   cloud: CloudCopies
   uploads: Pick<Uploads, 'importItem'>
   cloudChoices: CloudChoices
-  /** An edit or a post has the file just now. */
+  /** An edit or a post is using the file. */
   isBusy: (id: string) => boolean
 }
 
@@ -73,7 +73,7 @@ export function useCloudSweep({ local, cloud, uploads, cloudChoices, isBusy }: C
   async function sweep() {
     const userId = cloud.userId.value
     const isOver = () => isGone || isInGame.value || userId !== cloud.userId.value
-    // The host may just be finding out which clips have a copy already.
+    // The host may still be finding out which clips have a copy already.
     await Promise.race([
       getBridge()
         ?.media.awaitCloudHeal()
@@ -92,7 +92,7 @@ export function useCloudSweep({ local, cloud, uploads, cloudChoices, isBusy }: C
     if (!isOver()) report(results)
   }
 
-  /** Asked for while one runs, another follows it. */
+  /** If it is called while it is running, it runs once more afterwards. */
   async function run(): Promise<void> {
     if (isInGame.value) return
     isWantedAgain = isRunning

@@ -13,28 +13,30 @@ import { loadMovedFiles, saveMovedFiles } from './stored-ids.ts'
 interface MovedFilesOptions {
   local: LocalCaptures
   cloud: CloudCopies
-  /** Something shows the file or works on it. */
+  /** Something shows the file or is changing it. */
   isInUse: (id: string) => boolean
 }
 
-/** Local files that are to be deleted once they are in the cloud. The list survives the page that has uploaded them. */
+/**
+ * Local files to be deleted once they are in the cloud. The list is kept when the page that uploaded them is closed.
+ */
 export const useFilesToMove = defineStore('files-to-move', () => {
   const session = useAuthenticationStore()
   const { choices } = useClipCloudChoices()
   const userId = computed(() => (session.isAuthenticated ? session.currentUser?.userId : undefined))
-  /** By id, the file's address as it was uploaded. */
+  /** For each id, the file's address at the time of the upload. */
   const waiting = shallowRef<ReadonlyMap<string, string>>(new Map())
   watch(userId, (id) => (waiting.value = loadMovedFiles(id)), { immediate: true, flush: 'sync' })
   watch(waiting, (files) => saveMovedFiles(userId.value, files), { flush: 'sync' })
 
-  /** Whether a file may be deleted. Not if it has an original to return to, as that isn't in the cloud. */
+  /** Whether a file may be deleted. A clip with an original may not, because the original isn't in the cloud. */
   const isWanted = (item: LibraryItem) =>
     isClip(item) ? choices.value.autoDeleteLocal && !item.hasOriginal : choices.value.screenshotAutoDeleteLocal
 
   return {
     waiting,
     isWanted,
-    /** The item has just been saved to the cloud. */
+    /** Call it when an item has been saved to the cloud. */
     add(item: LibraryItem) {
       if (isWanted(item)) waiting.value = new Map(waiting.value).set(item.id, item.mediaUrl)
     },
@@ -42,7 +44,7 @@ export const useFilesToMove = defineStore('files-to-move', () => {
   }
 })
 
-/** Deletes each file once the service has confirmed its copy, and nothing uses the file. */
+/** Deletes each file once the service has confirmed its copy and nothing uses the file. */
 export function useMovedFiles({ local, cloud, isInUse }: MovedFilesOptions) {
   const files = useFilesToMove()
 

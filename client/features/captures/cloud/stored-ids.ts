@@ -6,7 +6,7 @@ const PINNED_KEY = 'kestova.captures.pinnedClips.'
 export const pulledForEditKey = (userId: string | undefined) => userId && PULLED_KEY + userId
 export const pinnedClipsKey = (userId: string) => PINNED_KEY + userId
 
-/** Reads a stored list of ids. Nothing that could be wrong with it keeps a page from opening. */
+/** Reads a stored list of ids. Ignores anything invalid, so that the page always opens. */
 export function loadIdList(key: string | undefined): string[] {
   if (!key) return []
   const stored = readStoredJson(key)
@@ -19,7 +19,7 @@ export function saveIdList(key: string | undefined, ids: Iterable<string>) {
 
 const MOVED_KEY = 'kestova.captures.moved-files.'
 
-/** Files that may leave this PC, with their addresses as they were uploaded. */
+/** The files that may be deleted from this PC, with their addresses at the time of the upload. */
 export function loadMovedFiles(userId: string | undefined): ReadonlyMap<string, string> {
   const stored = userId && readStoredJson(MOVED_KEY + userId)
   return new Map(stored && typeof stored === 'object' ? Object.entries(stored) : [])

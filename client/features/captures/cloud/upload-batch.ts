@@ -2,7 +2,8 @@ export interface BatchOptions {
   clips(): readonly { id: string; cloudClipId: string | undefined; vod: boolean }[]
   upload(id: string): Promise<{ ok: boolean; skipped?: boolean; status?: number }>
   /**
-   * Judges a refusal: only this file failed, there is no room for this one, or no further file can be uploaded at all.
+   * Decides what a refusal means: only this file failed, there is no room for this one, or no further file can be
+   * uploaded at all.
    */
   judge(status: number): Promise<'failure' | 'allowance' | 'stop'>
   onUploaded(id: string): unknown
@@ -11,11 +12,11 @@ export interface BatchOptions {
 export interface BatchResult {
   uploaded: number
   failed: number
-  /** For want of room. */
+  /** Refused because there was no room. */
   refused: number
 }
 
-/** Uploads what has no copy in the cloud yet, one after another. */
+/** Uploads all items without a copy in the cloud, one after another. */
 export async function uploadLocalClipsBatch(options: BatchOptions): Promise<BatchResult> {
   const { clips, upload, judge, onUploaded } = options
   const result = { uploaded: 0, failed: 0, refused: 0 }

@@ -13,7 +13,7 @@ interface UploadsOptions {
 const answered = (answer: Promise<UploadResult> | undefined): Promise<UploadResult | undefined> =>
   Promise.resolve(answer).catch(() => ({ ok: false, status: 0 }))
 
-/** Sends items to the player's cloud library. */
+/** Saves items to the player's cloud library. */
 export function useUploads({ local, cloud, onSaved }: UploadsOptions) {
   const saving = useIdSet()
 
@@ -36,11 +36,11 @@ export function useUploads({ local, cloud, onSaved }: UploadsOptions) {
 
   return {
     isSaving: saving.has,
-    /** Waits for the same answer when the item is on its way already. */
+    /** If the item is already being uploaded, this waits for the same answer. */
     send,
-    /** Answers nothing when the item is on its way already. */
+    /** Returns undefined if the item is already being uploaded. */
     upload: (item: LibraryItem) => saving.during(item.id, () => send(item)),
-    /** The same for what the player has not asked for one by one. */
+    /** The same for automatic uploads. */
     importItem: (item: LibraryItem) => saving.during(item.id, () => sendByItself(item)),
   }
 }

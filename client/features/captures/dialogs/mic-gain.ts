@@ -1,7 +1,7 @@
 export const MAX_MIC_PERCENT = 200
 export const MIC_STEP_PERCENT = 5
 
-/** The host keeps a factor, the player sees per cent in steps. */
+/** The host stores a factor, while the player sees a percentage in steps. */
 export function gainToPercent(gain: unknown): number {
   const percent = typeof gain === 'number' && Number.isFinite(gain) ? gain * 100 : 100
   return Math.round(Math.min(MAX_MIC_PERCENT, Math.max(0, percent)) / MIC_STEP_PERCENT) * MIC_STEP_PERCENT

@@ -8,20 +8,20 @@ interface Choice {
   busy?: boolean
 }
 
-/** One question to the player, as a dialog: the title asks, each choice answers. */
+/** A question to the player, shown as a dialog. The title asks, and each choice is a button. */
 export interface Question {
   title: string
   texts: readonly string[]
-  /** The quiet way out. */
+  /** The label of the button that changes nothing. */
   cancel: string
   choices: readonly Choice[]
-  /** What is asked about, so that nothing else takes it away meanwhile. */
+  /** The item that the question is about, so that nothing else deletes it meanwhile. */
   itemId?: string
-  /** Work that was agreed to runs; the dialog waits for it. */
+  /** The chosen work is running, so the dialog stays open. */
   isHeld?: boolean
 }
 
-/** The page's one question at a time. It is a function, so that it follows what is learned while it is open. */
+/** Holds the question that is open. It is a function, so that its texts change with new information. */
 export function useQuestions() {
   const open = shallowRef<{ question: () => Question; onClose: (() => void) | undefined }>()
 
@@ -32,7 +32,7 @@ export function useQuestions() {
 
   return {
     question: computed(() => open.value?.question()),
-    /** Answers how to close this question, and none that came after it. */
+    /** Returns a function that closes this question, but no later one. */
     ask(question: () => Question, onClose?: () => void) {
       const asked = { question, onClose }
       replace(asked)

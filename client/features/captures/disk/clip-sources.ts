@@ -13,7 +13,7 @@ const foldersOf = (summary: LibrarySummary | undefined) => [
   ...new Set(summary?.sources.flatMap(({ folders }) => folders)),
 ]
 
-/** From which folders the library takes clips, and the first question about it. */
+/** The folders from which the library lists clips, and the first question about them. */
 export function useClipSources(local: LocalCaptures, viewer: Viewer) {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -42,8 +42,7 @@ export function useClipSources(local: LocalCaptures, viewer: Viewer) {
     toast.showSuccess(t('pages.captures.foundClips', { count }, count))
 
   /**
-   * The host also answers when the player has cancelled the dialog. So the result is only shown if there is a new
-   * folder.
+   * The host also answers if the player has cancelled the dialog, so the result is only shown if there is a new folder.
    */
   async function addFolder(kind?: string) {
     const before = foldersOf(local.summary.value).length
@@ -82,7 +81,7 @@ export function useClipSources(local: LocalCaptures, viewer: Viewer) {
     openOnboarding() {
       isOnboardingWanted.value = true
     },
-    /** The player came to the clips: the first time, there is a question. */
+    /** Call it when the player opens the clips. Asks the first question, once. */
     greet() {
       isReplay = replays && local.consent.value !== 'undecided'
       replays = false

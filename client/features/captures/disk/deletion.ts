@@ -10,7 +10,7 @@ import type { FileEdits } from '../editing/file-edits.ts'
 import type { Viewer } from '../editing/viewer.ts'
 import type { LocalCaptures } from './local-captures.ts'
 
-/** Whether the service was asked for copies; "unchecked" when it did not answer for all of them. */
+/** Whether copies in the cloud have been looked for. "unchecked": the service didn't answer for all of them. */
 export type CopyCheck = 'idle' | 'checking' | 'unchecked'
 
 interface DeletionOptions {
@@ -25,19 +25,19 @@ interface DeletionOptions {
 /** Several checks run at once, because the player waits until all are done. */
 const CHECKS_AT_ONCE = 6
 
-/** Looks for clips' copies in the cloud before their files go. A newer check ends an older one. */
+/** Looks for clips' copies in the cloud before their files are deleted. A newer check ends an older one. */
 export function useCopyCheck(cloud: CloudCopies) {
   const state = ref<CopyCheck>('idle')
   let generation = 0
 
-  /** False when the service could not say whether a screenshot's copy is still there. */
+  /** Returns false if the service couldn't tell whether the screenshot's copy still exists. */
   async function confirmCopy(snip: LibraryItem, cloudClipId: string, isCurrent: () => boolean): Promise<boolean> {
     const { status } = await cloud.api.find(cloudClipId)
     if (status === 'not-found' && isCurrent()) cloud.forgetCopy(snip)
     return status !== 'error'
   }
 
-  /** False when the service could not say. */
+  /** Returns false if the service couldn't tell. */
   async function findCopy(item: LibraryItem, isCurrent: () => boolean): Promise<boolean> {
     const { id } = item
     if (!isClip(item)) return confirmCopy(item, cloud.linkOf(item) ?? '', isCurrent)
@@ -50,7 +50,7 @@ export function useCopyCheck(cloud: CloudCopies) {
     return Boolean(answer?.checked || answer?.cloudClipId)
   }
 
-  /** The library's list may be older than a copy, or too long to be read whole. */
+  /** Whether the service must be asked: the loaded list may be too old or incomplete. */
   function isUnsure(item: LibraryItem): boolean {
     if (isClip(item)) return item.filePath !== ''
     const cloudClipId = cloud.linkOf(item)
@@ -83,14 +83,14 @@ export function useCopyCheck(cloud: CloudCopies) {
 export const deleteFile = (local: LocalCaptures, item: LibraryItem): Promise<boolean> =>
   (isClip(item) ? local.deleteClip(item.id) : local.deleteSnip(item.id)).catch(() => false)
 
-/** Deletes one item's file, after the player has seen what that loses. */
+/** Deletes an item's file, after telling the player what would be lost. */
 export function useDeletion({ local, cloud, viewer, questions, edits, cloudActions }: DeletionOptions) {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const check = useCopyCheck(cloud)
   const text = (name: string) => t(`pages.captures.confirmDelete.${name}`)
 
-  /** The copy that is left in the cloud stays in the library. */
+  /** Lists the copy that remains in the cloud. */
   async function keepListed(cloudClipId: string) {
     if (cloud.has(cloudClipId)) return
     const record = await cloud.api.get(cloudClipId)

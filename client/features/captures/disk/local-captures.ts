@@ -19,8 +19,8 @@ import { useRemovals } from './removals.ts'
 type Consent = 'undecided' | 'enabled' | 'declined'
 
 /**
- * After each read, waits this many times as long as it took. Otherwise, reading a large library again after each of
- * many changes would take all the time.
+ * After each load, waits this many times as long as it took. Otherwise, many changes to a large library would keep it
+ * loading all the time.
  */
 const REST_PER_READ = 2
 const NO_EDIT = { ok: false, message: 'Only the desktop app has a library' } as const
@@ -44,25 +44,25 @@ const edited = async (edit: Promise<ClipEdit> | undefined): Promise<ClipEdit> =>
 const trimmed = async (trim: Promise<ClipTrim> | undefined): Promise<ClipTrim> => (await trim) ?? NO_EDIT
 
 /**
- * The client's way to the library that the desktop keeps on disk: its lists, always current, and all that can be done
- * with an entry. Outside the desktop app the lists stay empty and nothing happens.
+ * The library that the desktop app keeps on disk: its lists, always current, and everything that can be done with an
+ * item. In a browser, the lists stay empty and nothing happens.
  */
 export function useLocalCaptures() {
   const media = getBridge()?.media
 
   const screenshots = shallowRef<readonly ScreenshotRecord[]>([])
   const clips = shallowRef<readonly LibraryClip[]>([])
-  /** Captures that the host is still making. */
+  /** Captures that are still being made. */
   const pending = shallowRef<readonly PendingClip[]>([])
-  /** Whether Kestova may list what other programs recorded. */
+  /** Whether Kestova may list other programs' clips. */
   const consent = ref<Consent>('undecided')
-  /** False until the host has told; then nobody is asked again for an answer that was given. */
+  /** False until the host has told the player's answer, so that nobody is asked twice. */
   const isConsentKnown = ref(false)
   const summary = shallowRef<LibrarySummary>()
   const captureHotkey = ref('')
   const loading = ref(true)
   const scanning = ref(false)
-  /** The last try to read the lists was refused, so they may lack something. */
+  /** The last load has failed, so the lists may be incomplete. */
   const failed = ref(false)
 
   const snipRemovals = useRemovals(screenshots)
@@ -96,7 +96,7 @@ export function useLocalCaptures() {
           isConsentKnown.value = true
         }),
         tolerate(async () => void (captureHotkey.value = (await media.getCaptureConfig()).hotkeyName)),
-        // What the index knows shows while the folders are still being read.
+        // Shows what the host knows already, while it is still searching the folders.
         refreshAll().then(() => (loading.value = false)),
       ])
       if (isScanned) await refreshAll()
@@ -104,7 +104,7 @@ export function useLocalCaptures() {
     loading.value = false
   }
 
-  /** For everything that makes the host read folders: its summary, and the clips that it found. */
+  /** For calls that make the host search folders. Updates the summary and the clips afterwards. */
   async function scanned(
     scan: () => Promise<LibrarySummary | undefined> | undefined,
   ): Promise<LibrarySummary | undefined> {
@@ -181,7 +181,7 @@ export function useLocalCaptures() {
     getClipFolders: async (kind?: string) => (await media?.getClipFolders(kind)) ?? [],
     removeClipFolder: (folder: string, kind?: string) => scanned(() => media?.removeClipFolder(folder, kind)),
 
-    /** For work that deletes many: the lists then change a few times a second. */
+    /** Use it for deleting many items: the lists then change only a few times a second. */
     whileDeleting: <Answer>(work: () => Promise<Answer>) => snipRemovals.during(() => clipRemovals.during(work)),
     async deleteSnip(id: string): Promise<boolean> {
       const isDeleted = (await media?.deleteScreenshot(id)) ?? false
@@ -195,7 +195,7 @@ export function useLocalCaptures() {
     },
     setSnipTitle: (id: string, title: string) => replaceSnip(id, media?.setScreenshotTitle(id, title)),
     setClipTitle: (id: string, title: string) => replaceClip(id, media?.setClipTitle(id, title)),
-    /** `remembered`: new captures of that game get the new name, too. */
+    /** With `remembered`, new captures of that game get the new name, too. */
     async setSnipGame(id: string, name: string) {
       const change = await media?.setScreenshotGame(id, name)
       if (!change) return undefined
@@ -214,7 +214,7 @@ export function useLocalCaptures() {
     revertClip: (id: string) => edited(media?.revertClip(id)),
     setClipMicGain: (id: string, gain: number) => edited(media?.setClipMicGain(id, gain)),
     removeClipCamera: (id: string) => edited(media?.removeClipCamera(id)),
-    /** Takes the clip off the list; its file stays. */
+    /** Removes the clip from the list, but keeps its file. */
     hideClip(id: string) {
       clipRemovals.remove(id)
       void media?.hideClip(id).catch(() => {})

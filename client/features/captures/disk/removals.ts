@@ -1,10 +1,13 @@
 import { useThrottleFn } from '@vueuse/core'
 import type { ShallowRef } from 'vue'
 
-/** Each change of the list sorts and groups all of it anew, which for hundreds of changes would stop the page. */
+/**
+ * Each change sorts and groups the whole list again. Doing this for each of hundreds of deletions would freeze the
+ * page.
+ */
 const STEP_MS = 250
 
-/** Removes entries from a list: at once, or a few times a second while many are being removed. */
+/** Removes items from a list: at once or, while many are being removed, a few times a second. */
 export function useRemovals<Item extends { id: string }>(list: ShallowRef<readonly Item[]>) {
   const removedAt = new Map<string, number>()
   const leaving = new Set<string>()
@@ -23,7 +26,7 @@ export function useRemovals<Item extends { id: string }>(list: ShallowRef<readon
       if (crowds > 0) void takeOffSoon()
       else takeOff()
     },
-    /** For work that removes many. */
+    /** Use it around work that removes many items. */
     async during<Answer>(work: () => Promise<Answer>): Promise<Answer> {
       crowds += 1
       try {
@@ -33,7 +36,7 @@ export function useRemovals<Item extends { id: string }>(list: ShallowRef<readon
         takeOff()
       }
     },
-    /** An answer may still have what was removed since it was asked for. */
+    /** Filters an answer that may still contain items removed since it was requested. */
     without: (listed: readonly Item[], askedAt: number) =>
       listed.filter(({ id }) => (removedAt.get(id) ?? -Infinity) < askedAt),
   }

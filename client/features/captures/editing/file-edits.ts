@@ -12,7 +12,7 @@ import type { Viewer } from './viewer.ts'
 
 interface EditResult {
   ok: boolean
-  /** The clip that holds the result. */
+  /** The clip with the result. */
   clipId?: string
 }
 
@@ -22,7 +22,7 @@ interface Edit {
   run: () => Promise<EditResult>
   success?: string
   failure: string
-  /** The clip's own file stays as it is. */
+  /** The result is a new clip, and the clip's own file stays unchanged. */
   makesCopy?: boolean
 }
 
@@ -39,10 +39,10 @@ const textsOf = (group: string, names: readonly [title: string, body: string, co
   confirm: `pages.captures.${group}.${names[2]}`,
 })
 
-/** What is being edited. It goes on, and keeps others waiting, when the player leaves the page meanwhile. */
+/** The running edit. It continues when the player leaves the page, and prevents others until it ends. */
 const lock = shallowRef<{ itemId: string; kind: FileEdit; progress?: Progress }>()
 
-/** Everything that rewrites a clip's file, one edit at a time. */
+/** All edits that rewrite a clip's file. Only one runs at a time. */
 export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptions) {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -50,7 +50,7 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
   const micClip = shallowRef<LibraryClip>()
   const isMicOpen = ref(false)
 
-  /** Releases the file in the viewer first, because on some systems a file can't be replaced while it is being played. */
+  /** Releases the file in the viewer first, as some systems can't replace a file while it is being played. */
   async function edit({ clip, kind, run, success, failure, makesCopy = false }: Edit): Promise<boolean> {
     if (lock.value) return false
     lock.value = { itemId: clip.id, kind }
@@ -73,8 +73,8 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
   }
 
   /**
-   * Makes clips out of a stream recording one after another. Answers the clip of each section, where it could be cut, or
-   * nothing while locked.
+   * Makes clips from sections of a stream recording, one after another. Returns the clip for each section that could be
+   * cut, or undefined while another edit is running.
    */
   async function cutSections(
     clip: LibraryClip,
@@ -103,7 +103,7 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
       failure: 'pages.captures.mute.error',
     })
 
-  /** Another program's file is never touched: Kestova only remembers to play it without sound. */
+  /** Another program's file is never changed: Kestova only remembers to play it without sound. */
   async function muteImported(clip: LibraryClip) {
     const since = Date.now()
     const changed = await local.setClipMuted(clip.id, !clip.muted).catch(() => undefined)
@@ -112,12 +112,12 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
   }
 
   /**
-   * Whether the player has opened another clip while this one was being fetched. A question about it would be
+   * Whether the player has opened another clip while this one was being downloaded. A question about it would be
    * misleading there.
    */
   const isLeft = (clip: LibraryClip) => viewer.item.value !== undefined && !viewer.isOpen(clip)
 
-  /** Asks, then runs; the question goes first, so that the work shows in the viewer. */
+  /** Asks, then starts the work and closes the question, so that the viewer can show the progress. */
   function confirm(clip: LibraryClip, texts: Record<'title' | 'body' | 'confirm', string>, run: () => unknown) {
     if (lock.value || isLeft(clip)) return
     const close = questions.ask(() => ({
@@ -163,7 +163,7 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
     },
 
     trim({ item: clip, startSec, endSec }: TrimRequest) {
-      if (!viewer.isOpen(clip)) return // the span went with the viewer
+      if (!viewer.isOpen(clip)) return // the chosen part was lost when the viewer closed
       const makesCopy = !isOwnCapture(clip)
       const ending = makesCopy ? 'Copy' : ''
       const texts = textsOf('trim', [`confirmTitle${ending}`, `confirmBody${ending}`, `confirm${ending}`])

@@ -1,12 +1,12 @@
 import { shallowRef } from 'vue'
 
-/** The items on which something runs just now. */
+/** The ids of items that something is being done with. */
 export function useIdSet() {
   const ids = shallowRef<ReadonlySet<string>>(new Set())
 
   return {
     has: (id: string) => ids.value.has(id),
-    /** Answers nothing when the same already runs for that id. */
+    /** Returns undefined if something is already running for that id. */
     async during<Result>(id: string, run: () => Promise<Result>): Promise<Result | undefined> {
       if (ids.value.has(id)) return undefined
       ids.value = new Set([...ids.value, id])

@@ -17,7 +17,7 @@ interface ItemActionsOptions {
   edits: FileEdits
 }
 
-/** Names, games and places of one item; nothing here changes what a file shows. */
+/** Changes an item's name, game and place in the list. Nothing here changes the picture or sound. */
 export function useItemActions({ local, cloud, viewer, edits }: ItemActionsOptions) {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -72,7 +72,7 @@ export function useItemActions({ local, cloud, viewer, edits }: ItemActionsOptio
       toast.showSuccess(t(`pages.captures.changeGame.${text}`, { game: change.item.game }))
     },
 
-    /** Takes another program's clip off the list. */
+    /** Removes another program's clip from the list. */
     remove(clip: LibraryClip) {
       if (edits.isLocked.value) return
       if (viewer.isOpen(clip)) viewer.close()
@@ -81,7 +81,7 @@ export function useItemActions({ local, cloud, viewer, edits }: ItemActionsOptio
     },
 
     isBurning: burning.has,
-    /** Draws the recorded camera into the clip where the player wants it now. */
+    /** Draws the recorded camera into the clip, at the place from the settings. */
     burnFacecam: (clip: LibraryClip) =>
       burning.during(clip.id, async () => {
         toast.showInfo(t('pages.captures.facecamBurn.started'))
@@ -94,7 +94,7 @@ export function useItemActions({ local, cloud, viewer, edits }: ItemActionsOptio
       }),
 
     isCopying: copying.has,
-    /** A clip from a friend becomes one of the player's own. */
+    /** Makes the player's own copy of a clip from a friend. */
     makeCopy: (clip: LibraryClip) =>
       copying.during(clip.id, async () => {
         const answer = await getBridge()

@@ -5,7 +5,7 @@ import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { LocalCaptures } from '../disk/local-captures.ts'
 import type { OwnCopies } from './own-copies.ts'
 
-/** Markers for clips that cannot take one as they are: those of other programs, and those in the cloud. */
+/** Adds markers to clips that can't have any: those of other programs and those in the cloud get a copy first. */
 export function useMarkerActions({ local, copies }: { local: LocalCaptures; copies: OwnCopies }) {
   const { t } = useI18n()
   const toast = useKestovaToast()

@@ -4,7 +4,7 @@ import { isOwnCapture } from '../../../domain/captures/items.ts'
 import type { FileEdits } from './file-edits.ts'
 import type { OwnCopies } from './own-copies.ts'
 
-/** Goes to the caption studio with a clip; with another program's, once there is a copy of it. */
+/** Opens the caption studio with a clip. For another program's clip, it makes a copy first. */
 export function useOpenCaptions({ edits, copies }: { edits: FileEdits; copies: OwnCopies }) {
   const router = useRouter()
 

@@ -8,12 +8,12 @@ import type { LocalCaptures } from '../disk/local-captures.ts'
 import type { FileEdits } from './file-edits.ts'
 import type { Viewer } from './viewer.ts'
 
-/** What a copy of another program's clip is wanted for. */
+/** The reason for copying another program's clip. */
 type CopyIntent = 'captions' | 'style' | 'mark'
 
 interface Copy {
   id: string
-  /** Missing while the library doesn't list it yet. */
+  /** Undefined until the library lists it. */
   clip: LibraryClip | undefined
 }
 
@@ -26,13 +26,13 @@ interface OwnCopiesOptions {
 
 export type OwnCopies = ReturnType<typeof useOwnCopies>
 
-/** Other programs' clips are never changed: an edit goes to a copy in Kestova's own folder, once the player agrees. */
+/** Other programs' clips are never changed. Edits are made to a copy in Kestova's own folder, if the player agrees. */
 export function useOwnCopies({ local, viewer, questions, edits }: OwnCopiesOptions) {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const isCopying = ref(false)
 
-  /** The copy takes the original's place in the list. */
+  /** Replaces the original by the copy in the list. */
   async function copyIntoLibrary(clip: LibraryClip): Promise<Copy | undefined> {
     const answer = await getBridge()
       ?.media.adoptClipForCaptions(clip.id)

@@ -6,16 +6,16 @@ import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
 import { loadIdList, saveIdList } from '../cloud/stored-ids.ts'
 
 export interface PulledClipsOptions {
-  /** Where the list is kept; nothing while nobody is signed in. */
+  /** Where the list is stored; undefined while signed out. */
   storageKey: () => string | undefined
   clips: Readonly<Ref<readonly LibraryClip[]>>
-  /** The list of clips is whole, so that what it lacks is gone. */
+  /** The list of clips is complete, so that a missing clip doesn't exist. */
   isListed: () => boolean
   refresh: () => Promise<unknown>
   deleteClip: (id: string) => Promise<boolean>
-  /** Something on the page still shows the clip or works on it. */
+  /** Something on the page shows the clip or is changing it. */
   isInUse: (id: string) => boolean
-  /** Local copies went; the cloud has them all. */
+  /** Local copies were deleted. The cloud still has them. */
   onDropped: () => void
 }
 
@@ -29,9 +29,9 @@ const removed = (ids: ReadonlySet<string>, id: string) => new Set([...ids].filte
 export function usePulledClips(options: PulledClipsOptions) {
   const media = getBridge()?.media
   const pulled = shallowRef<ReadonlySet<string>>(new Set())
-  /** Fetched, and an edit runs on it. */
+  /** Downloaded clips that are being edited. */
   const held = shallowRef<ReadonlySet<string>>(new Set())
-  /** Cloud ids on their way here. */
+  /** Cloud ids of clips that are being downloaded. */
   const pulling = shallowRef<ReadonlySet<string>>(new Set())
 
   const isPulling = ({ cloudClipId }: LibraryItem) => cloudClipId !== undefined && pulling.value.has(cloudClipId)
@@ -55,7 +55,7 @@ export function usePulledClips(options: PulledClipsOptions) {
     return clip
   }
 
-  /** The item itself when its file is here, else its fetched copy. */
+  /** The item itself if its file is here, otherwise its downloaded copy. */
   async function pull(item: LibraryItem): Promise<LibraryItem | undefined> {
     if (item.filePath) return item
     const { cloudClipId } = item
@@ -70,7 +70,7 @@ export function usePulledClips(options: PulledClipsOptions) {
     }
   }
 
-  /** Answers false when there is no file to work on. */
+  /** Returns false if there is no file. */
   async function withLocal<Item extends LibraryItem>(item: Item, act: (local: Item) => unknown): Promise<boolean> {
     const local = await pull(item)
     if (!local) return false
@@ -86,7 +86,7 @@ export function usePulledClips(options: PulledClipsOptions) {
   let hasLeft = false
   onScopeDispose(() => (hasLeft = true))
 
-  /** True when the clip's local copy went. */
+  /** Returns true if the clip's local copy was deleted. */
   async function settleOne(id: string): Promise<boolean> {
     const clip = clipById(id)
     if (!clip || clip.hasOriginal) {

@@ -12,7 +12,7 @@ import type { ChosenStyle, StyledSection } from '../../style-apply/index.ts'
 import type { FileEdits } from './file-edits.ts'
 import type { OwnCopies } from './own-copies.ts'
 
-/** Lays templates over a clip, over many, and over what is cut out of a stream recording. */
+/** Applies templates to one clip, to several, or to parts of a stream recording. */
 export function useStyling({ edits, copies }: { edits: FileEdits; copies: OwnCopies }) {
   const { t } = useI18n()
   const nameOf = (clip: LibraryClip) =>
@@ -21,7 +21,7 @@ export function useStyling({ edits, copies }: { edits: FileEdits; copies: OwnCop
   const gate = useGuestGate()
   const jobs = useStyleApplyJobs()
   const batches = useStyleBatches()
-  /** What the player chooses a template for just now. */
+  /** The clips for which the player is choosing a template. */
   const chosenClips = shallowRef<readonly LibraryClip[]>()
   const cut = shallowRef<SectionsRequest>()
 
@@ -41,7 +41,7 @@ export function useStyling({ edits, copies }: { edits: FileEdits; copies: OwnCop
   }
 
   return {
-    /** A dialog asks for a template, or shows how far its work is. */
+    /** The dialog for a clip's template, or for its progress, is open. */
     isOpen: () => jobs.openClipId.value !== null,
     isStyling: (id: string) => jobs.openClipId.value === id || batches.isStyling(id),
     styleClip,
@@ -50,7 +50,7 @@ export function useStyling({ edits, copies }: { edits: FileEdits; copies: OwnCop
     chooseFor(clips: readonly LibraryClip[]) {
       if (gate.requireAccount('style_packs')) chosenClips.value = clips
     },
-    /** Answers whether the work has begun. */
+    /** Returns whether the work has started. */
     styleMany({ clipIds, ...style }: ChosenStyle & { clipIds: readonly string[] }): boolean {
       const clips = (chosenClips.value ?? []).filter(({ id }) => clipIds.includes(id))
       chosenClips.value = undefined

@@ -5,10 +5,10 @@ import type { LightboxApi } from '../../editor/index.ts'
 
 export const isProcessing = (item: LibraryItem) => isClip(item) && item.processing !== undefined
 
-/** The item that is open in the viewer, always as the library last listed it. */
+/** The item that is open in the viewer, always in its latest state. */
 export function useViewer(listed: Readonly<Ref<readonly LibraryItem[]>>) {
   const item = shallowRef<LibraryItem>()
-  /** The viewer itself, while it is open. */
+  /** Controls the open viewer. */
   const player = shallowRef<LightboxApi | null>(null)
 
   watch(listed, (items) => {
@@ -44,7 +44,7 @@ export function useViewer(listed: Readonly<Ref<readonly LibraryItem[]>>) {
     close() {
       item.value = undefined
     },
-    /** The file was rewritten: shows its new state from where it stood, or the clip that holds the result. */
+    /** Call it after the file was changed. Shows the new state at the same position, or the clip with the result. */
     async follow(clipId: string) {
       if (item.value?.id !== clipId) {
         if (!openById(clipId)) item.value = undefined

@@ -16,7 +16,7 @@ const trimFailures: Readonly<Record<Exclude<CloudTrimFailure, 'error'>, string>>
   'too-many': 'tooMany',
 }
 
-/** What the player does with a clip of the cloud. What takes a while runs for one clip at a time. */
+/** The actions for a clip in the cloud. Longer ones run for one clip at a time. */
 export function useClipActions(library: CloudLibrary, viewer: OpenedClip, sheets: ClipSheets) {
   const { t } = useI18n()
   const toast = useKestovaToast()

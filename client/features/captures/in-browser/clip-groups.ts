@@ -15,7 +15,7 @@ interface ClipCell {
   clip: CloudClip
 }
 
-/** The listed clips as the grid shows them: by date under headings, else in one group. */
+/** Groups the listed clips for the grid: by date with headings, otherwise as one group. */
 export function useClipGroups({ shown, sort }: CloudLibrary, counted: Readonly<Ref<GroupedKind>>) {
   const labels = useMonthGroupLabels()
   const clock = useClock()
@@ -23,7 +23,7 @@ export function useClipGroups({ shown, sort }: CloudLibrary, counted: Readonly<R
   const dated = computed<RecencyGroup<CloudClip>[]>(() => {
     if (sort.value !== 'date') return [{ key: 'all', kind: 'all', items: [...shown.value] }]
     const pinned = shown.value.filter((clip) => clip.pinned)
-    const others = shown.value.slice(pinned.length) // the pinned ones lead
+    const others = shown.value.slice(pinned.length) // pinned clips come first
     const groups = groupByRecency(others, (clip) => Date.parse(cloudClipDate(clip)), clock.value)
     return pinned.length > 0 ? [{ key: 'pinned', kind: 'pinned', items: pinned }, ...groups] : groups
   })

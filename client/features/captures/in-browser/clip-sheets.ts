@@ -1,11 +1,11 @@
 import { computed, shallowRef } from 'vue'
 import type { CloudClip } from '../../../domain/cloud/index.ts'
 
-/** How much of a viewer below it each leaves to be seen. */
+/** How much of a viewer below each of them covers. */
 const OVERLAYS = { post: 'cover', share: 'sheet', trim: 'sheet', report: 'modal', delete: 'modal' } as const
 type Sheet = keyof typeof OVERLAYS
 
-/** The one sheet that is open, and the clip that it is about. */
+/** The open sheet, and the clip that it is about. Only one is open at a time. */
 export function useClipSheets() {
   const open = shallowRef<{ sheet: Sheet; clip: CloudClip }>()
   return {

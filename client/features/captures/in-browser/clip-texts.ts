@@ -4,7 +4,7 @@ import { formatRelativeTime } from '../../../core/time/relative-time.ts'
 import { clipDisplayTitle } from '../../../domain/captures/names.ts'
 import { cloudClipDate, cloudClipGameName, type CloudClip } from '../../../domain/cloud/index.ts'
 
-/** How a clip of the cloud is called, and what is said below its title. */
+/** The title of a clip in the cloud, and the line below it. */
 export function useClipTexts() {
   const { t, locale } = useI18n()
   const clock = useClock()
@@ -16,7 +16,7 @@ export function useClipTexts() {
         clip.ugc?.name && t('common.ugc.label', { name: clip.ugc.name }),
         formatRelativeTime(cloudClipDate(clip), locale.value, 'narrow', clock.value),
       ].filter(Boolean),
-    /** Who sent it, where it came from a friend. */
+    /** The friend who sent the clip, if one did. */
     senderOf: ({ origin, sharedByDisplayName: name }: CloudClip) =>
       origin !== 'SHARE_CONNECT'
         ? undefined

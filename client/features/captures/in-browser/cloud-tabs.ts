@@ -3,7 +3,7 @@ import { useI18n } from 'vue-i18n'
 import type { CloudClipTab } from '../../../domain/cloud/index.ts'
 import type { CloudLibrary } from './use-cloud-library.ts'
 
-/** These keep what they hold on the player's PC. */
+/** The contents of these tabs are only on the player's PC. */
 const DESKTOP_TABS = ['styles', 'vods'] as const
 type DesktopTab = (typeof DESKTOP_TABS)[number]
 const MEDIA_TABS: readonly CloudClipTab[] = ['screenshots', 'clips', 'renders']

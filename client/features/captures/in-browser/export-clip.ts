@@ -4,7 +4,7 @@ import { isShareCancel } from '../../../domain/share/use-share.ts'
 
 const MAX_NAME_LENGTH = 60
 
-/** The file that was handed out last; the next one takes its place. */
+/** The file that was shared last. It is deleted when the next one is shared. */
 let lastPath: string | undefined
 
 export function exportFileName(title: string | undefined, address: string): string {
@@ -20,7 +20,7 @@ export function exportFileName(title: string | undefined, address: string): stri
   return `${name || 'kestova-clip'}.${extension}`
 }
 
-/** Gives the player a clip's file: through the phone's share sheet, elsewhere in a tab of its own. */
+/** Gives the player a clip's file: on phones through the share sheet, otherwise in a new tab. */
 export async function exportClipOnPhone(
   address: string,
   title?: string,

@@ -11,14 +11,14 @@ import {
 import { normalizeGameName } from '../../../domain/games/game-names.ts'
 import { ALL, type ExperienceChip, type GameGroup } from '../../../domain/library/list/filters.ts'
 
-/** How the service tells the tabs apart. */
+/** How the service names the tabs. */
 export const KINDS = {
   screenshots: { render: false, media: 'IMAGE' },
   clips: { render: false, media: 'VIDEO' },
   renders: { render: true, media: undefined },
 } as const satisfies Record<CloudClipTab, object>
 
-/** Two spellings of a name are one game. */
+/** Different spellings of a name count as one game. */
 function groupGames(counts: readonly GameCount[]): GameGroup[] {
   const groups = new Map<string, GameGroup>()
   for (const { name, count } of counts) {
@@ -41,11 +41,11 @@ interface Chosen {
   game: Readonly<Ref<string>>
 }
 
-/** How much of what the player's cloud holds, as the service counts it. */
+/** How many clips of each kind and game the player's cloud library has, and how much room is left. */
 export function useLibraryCounts({ kind, game }: Chosen) {
   const api = useCloudClipApi()
 
-  /** If the counts can't be read, the last ones stay. */
+  /** If loading fails, the last counts stay. */
   async function readCounts(): Promise<{ status: 'ok'; data: Counts }> {
     const [allowance, kinds, games, experiences] = await Promise.all([
       api.allowance(),
@@ -67,7 +67,7 @@ export function useLibraryCounts({ kind, game }: Chosen) {
   const counted = useRead(readCounts)
 
   const ofGames = computed(() => groupGames(counted.data?.games ?? []))
-  /** The chosen game stays in the list when its last clip has gone. */
+  /** The chosen game stays in the list even after its last clip was deleted. */
   let lastChosen: GameGroup | undefined
   const games = computed(() => {
     const chosen = ofGames.value.find(({ key }) => key === game.value)
@@ -86,7 +86,7 @@ export function useLibraryCounts({ kind, game }: Chosen) {
   )
 
   return {
-    /** What shows stays until the answer comes. */
+    /** Loads the counts again. The old ones stay visible meanwhile. */
     refresh: counted.refresh,
     allowance: computed(() => counted.data?.allowance),
     kinds: computed(() => counted.data?.kinds),

@@ -4,10 +4,10 @@ import { SHEET_WIDTH, useIsMobile } from '../../../core/screen/breakpoints.ts'
 import { cloudClipKindTab, useCloudClipApi, type CloudClip } from '../../../domain/cloud/index.ts'
 import { isReady, type CloudLibrary } from './use-cloud-library.ts'
 
-/** So many clips before the last one that is there, the next page is fetched. */
+/** The next page is loaded when this many clips are left. */
 const CLIPS_AHEAD = 5
 
-/** The clip in the viewer, and what can be stepped to from it. */
+/** The clip in the viewer, and the clips before and after it. */
 export function useOpenedClip(library: CloudLibrary) {
   const route = useRoute()
   const router = useRouter()
@@ -15,14 +15,14 @@ export function useOpenedClip(library: CloudLibrary) {
   const isNarrow = useIsMobile(SHEET_WIDTH)
 
   const opened = shallowRef<CloudClip>()
-  /** Stays while a clip is open: a phone that is turned keeps its viewer. */
+  /** Decided when a clip is opened, so that rotating a phone doesn't change the viewer. */
   const isPhoneViewer = ref(false)
 
   const clip = computed(() => {
     const id = opened.value?.cloudClipId
     return id === undefined ? undefined : (library.list.items.find((each) => each.cloudClipId === id) ?? opened.value)
   })
-  /** With the open clip in front when the filters hide it. */
+  /** If the filters hide the open clip, it comes first. */
   const clips = computed<readonly CloudClip[]>(() => {
     const ready = library.shown.value.filter(isReady)
     const current = clip.value
@@ -39,7 +39,7 @@ export function useOpenedClip(library: CloudLibrary) {
     opened.value = next
   }
 
-  /** `?clip=…` leads to a clip, on whichever tab it is. */
+  /** Opens the clip that `?clip=…` names, whatever its tab. */
   async function follow(id: string) {
     const listed = library.list.items.find(({ cloudClipId }) => cloudClipId === id)
     const found = listed ?? (await api.get(id))
@@ -65,7 +65,7 @@ export function useOpenedClip(library: CloudLibrary) {
     close() {
       opened.value = undefined
     },
-    /** The service has news of a clip. */
+    /** Call it when the service has sent a new state of a clip. */
     update(record: CloudClip) {
       library.replace(record)
       if (opened.value?.cloudClipId === record.cloudClipId) opened.value = record

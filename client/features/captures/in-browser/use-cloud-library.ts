@@ -21,7 +21,7 @@ const timeOf = (clip: CloudClip) => Date.parse(cloudClipDate(clip)) || 0
 export const isReady = ({ status }: CloudClip) => status === 'READY'
 const isBeingMade = ({ status }: CloudClip) => status !== 'READY' && status !== 'FAILED'
 
-/** The player's cloud library, page by page, as the chosen tab and filters show it. */
+/** The player's cloud library, loaded page by page for the chosen tab and filters. */
 export function useCloudLibrary(sourceName: () => string) {
   const api = useCloudClipApi()
   const kind = ref<CloudClipTab>('clips')
@@ -49,7 +49,7 @@ export function useCloudLibrary(sourceName: () => string) {
     idOf: ({ cloudClipId }) => cloudClipId,
     async read(number, size) {
       const content = await api.library(number, size, query.value)
-      // The service doesn't say how many there are: a full page may have another behind it.
+      // The service doesn't say how many clips there are. After a full page, there may be another.
       return content
         ? { status: 'ok', data: { content, page: { number, totalPages: number + (content.length === size ? 2 : 1) } } }
         : { status: 'error' }
@@ -63,7 +63,7 @@ export function useCloudLibrary(sourceName: () => string) {
   )
   watch(kind, () => void counts.refresh())
 
-  // The same item for the same record, so that cards are drawn anew only when there is news.
+  // Returns the same item for the same record, so that cards are only drawn again when something has changed.
   let items = new WeakMap<CloudClip, LibraryItem>()
   watch(sourceName, () => (items = new WeakMap()), { flush: 'sync' })
   function itemOf(clip: CloudClip): LibraryItem {
@@ -80,7 +80,8 @@ export function useCloudLibrary(sourceName: () => string) {
         ? filterSource([...clips.keys()], source.value, ({ id }) => receivedIds.value.has(id))
         : [...clips.keys()]
     const listed = found.flatMap((item) => clips.get(item) ?? [])
-    // The service lists a clip that was cut from an old one among the new ones.
+    // The service lists a clip that was cut from an old one with the new ones, so this sorts by the time of the
+    // recording.
     if (sort.value === 'date') listed.sort((a, b) => timeOf(b) - timeOf(a))
     return listed.toSorted((a, b) => Number(b.pinned) - Number(a.pinned))
   })
@@ -98,7 +99,7 @@ export function useCloudLibrary(sourceName: () => string) {
     if (place >= 0) list.items[place] = record
   }
 
-  /** Clips that the service still makes show up by themselves once they are done. */
+  /** Checks clips that the service is still making, until they are ready. */
   const unfinished = computed(() => list.items.filter(isBeingMade).map(({ cloudClipId }) => cloudClipId))
   watch(unfinished, (ids, _, onCleanup) => {
     if (ids.length === 0) return
@@ -131,7 +132,7 @@ export function useCloudLibrary(sourceName: () => string) {
       if (next === 'screenshots' && sort.value === 'duration') sort.value = 'newest'
     },
     refresh: () => Promise.all([list.refresh(), counts.refresh()]),
-    /** Begins again, so that a failure shows. */
+    /** Starts from the beginning, so that a failure is shown. */
     reload: () => Promise.all([list.reload(), counts.refresh()]),
   }
 }

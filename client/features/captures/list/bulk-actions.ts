@@ -24,17 +24,17 @@ interface BulkActionsOptions {
 
 interface Tally {
   done: number
-  /** With those that were not reached. */
+  /** Includes those that weren't reached. */
   failed: number
 }
 
 interface Pace {
   atOnce?: number
-  /** Once this is false, no further item is begun. */
+  /** No further item is started once this returns false. */
   isWanted?: () => boolean
 }
 interface Deletion extends Pace {
-  /** What has to be done before a file may go. */
+  /** What must be done before a file may be deleted. */
   prepare?: (item: LibraryItem) => Promise<boolean>
 }
 
@@ -44,7 +44,7 @@ const DELETIONS_AT_ONCE = 16
 const isHere = (item: LibraryItem) => item.filePath !== ''
 const isImported = (item: LibraryItem) => isClip(item) && isHere(item) && !isOwnCapture(item)
 
-/** What can be done with the chosen items together. */
+/** The actions that are possible for all selected items. */
 function capabilitiesOf(
   items: readonly LibraryItem[],
   isInCloud: (item: LibraryItem) => boolean,
@@ -63,7 +63,7 @@ function capabilitiesOf(
   }
 }
 
-/** Saves, fetches and deletes the chosen items, one after the other. */
+/** Saves, downloads and deletes the selected items. */
 export function useBulkActions({ local, cloud, questions, cloudActions, selection, styling }: BulkActionsOptions) {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -151,7 +151,7 @@ export function useBulkActions({ local, cloud, questions, cloudActions, selectio
     await cloud.refreshAllowance()
   }
 
-  /** Goes on when the player leaves the page. */
+  /** Continues when the player leaves the page. */
   async function deleteFiles(
     items: readonly LibraryItem[],
     { prepare = async () => true, ...pace }: Deletion = {},

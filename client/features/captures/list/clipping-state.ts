@@ -3,7 +3,10 @@ import { ref } from 'vue'
 import { getBridge } from '../../../core/build.ts'
 import { DESKTOP_SETTINGS_CLOSED } from '../../../core/navigation/settings-sheet.ts'
 
-/** How clips are saved just now, for the words in empty places. What cannot be read keeps its last value. */
+/**
+ * Whether and with which key clips are saved, for the texts of empty lists. If something can't be read, its last value
+ * stays.
+ */
 export function useClippingState() {
   const bridge = getBridge()
   const hotkey = ref('F7')

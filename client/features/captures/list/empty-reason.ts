@@ -15,18 +15,17 @@ export type EmptyAction =
 
 export interface EmptyFacts {
   tab: MediaTab
-  /** What would stand here could not be read, so there may well be something. */
+  /** Something couldn't be loaded, so the tab may not really be empty. */
   hasFailed: boolean
-  /** Only the choice of a source leaves nothing. */
+  /** Items exist, but none from the chosen source. */
   isHiddenBySource: boolean
-  /** The tab holds something that a filter hides. */
+  /** Items exist, but filters hide them. */
   isFiltered: boolean
   clipHotkey: string
   screenshotHotkey: string
   isClippingOn: boolean
   isSupported: boolean
   hasDeclinedImport: boolean
-  /** The player can set how streams are recorded. */
   hasStreamSettings: boolean
 }
 

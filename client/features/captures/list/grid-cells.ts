@@ -10,7 +10,7 @@ import { isProcessing } from '../editing/viewer.ts'
 import type { Streams } from '../streams/use-streams.ts'
 import type { LibraryView } from './use-library-view.ts'
 
-/** A place in the grid: an item of the library, or one that is still being made. */
+/** A cell of the grid: an item of the library, or one that is still being made. */
 export type LibraryCell =
   | { kind: 'item'; key: string; item: LibraryItem }
   | { kind: 'live'; key: string; startedMs: number | null | undefined }
@@ -21,7 +21,7 @@ export type LibraryCell =
       title?: string
       game?: string
       source?: LibraryItem
-      /** From 0 to 1, where it is known. It moves each second, and only its card needs to follow. */
+      /** From 0 to 1, if known. A function, because it changes every second and only its card must be drawn again. */
       progress?: () => number
     }
 
@@ -31,7 +31,7 @@ function cellOf(item: LibraryItem): LibraryCell {
   return { kind: 'pending', key: item.id, stage: item.processing, title, game: item.game, source: item }
 }
 
-/** The page's groups with what is being made at the head of today. */
+/** The groups of the page. Items that are still being made come first under today. */
 export function useLibraryCells(view: LibraryView, local: LocalCaptures, streams: Streams) {
   const labels = useMonthGroupLabels()
   const { jobs, estimateFor } = useStyleApplyJobs()
@@ -54,7 +54,7 @@ export function useLibraryCells(view: LibraryView, local: LocalCaptures, streams
       .map(cellOfPending)
   })
 
-  /** Templates whose films the service still makes; the program itself lists only what it works on. */
+  /** Styled clips that the service is still making. The program only lists those that it makes itself. */
   const styled = computed(() => {
     if (view.tab.value !== 'renders') return []
     const sources = new Set(local.pending.value.map(({ sourceClipId }) => sourceClipId))
@@ -77,7 +77,7 @@ export function useLibraryCells(view: LibraryView, local: LocalCaptures, streams
   })
   const underWay = computed(() => [...live.value, ...pending.value, ...styled.value])
 
-  /** Where a new capture will be listed. */
+  /** Adds a group for today if there is none, because that is where a new capture will be listed. */
   function withToday(groups: readonly RecencyGroup<LibraryItem>[]): readonly RecencyGroup<LibraryItem>[] {
     const isDated = view.sort.value === 'date'
     if (underWay.value.length === 0 || !isDated || groups.some(({ kind }) => kind === 'today')) return groups

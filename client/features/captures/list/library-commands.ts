@@ -6,7 +6,7 @@ import type { MediaTab } from './use-library-view.ts'
 export type LibraryCommand = 'refresh' | 'openFolder' | 'folders' | 'supportedGames' | 'cloudSettings'
 type Entry = MenuEntry & { readonly key: LibraryCommand }
 
-/** What the toolbar's menu offers on each tab. */
+/** The entries of the toolbar's menu on each tab. */
 export function useLibraryCommands(
   tab: Readonly<Ref<MediaTab>>,
   isScanning: Readonly<Ref<boolean>>,

@@ -3,7 +3,7 @@ import { ALL, type ExperienceChip, type GameGroup, type SortKey } from '../../..
 import { normalizeGameName } from '../../../domain/games/game-names.ts'
 
 export interface LibraryFilters {
-  /** A game's key, or "all". */
+  /** A game's normalised name, or "all". */
   game: string
   experience: string
   search: string
@@ -11,7 +11,7 @@ export interface LibraryFilters {
 
 const byText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
 
-/** What filters and orders ask of each entry, worked out once an entry: there may be ten thousand. */
+/** What filtering and sorting need to know of each item. Computed once, as there may be ten thousand items. */
 interface Facts {
   game: string
   date: string
@@ -90,7 +90,10 @@ export function filterLibrary(
 type Order = (a: LibraryItem, b: LibraryItem) => number
 const newestFirst: Order = (a, b) => byText(factsOf(b).date, factsOf(a).date)
 
-/** Places of names in the alphabet, so that ten thousand entries need only as many comparisons as there are games. */
+/**
+ * The position of each name in alphabetical order. Ten thousand items then only need as many comparisons as there are
+ * games.
+ */
 function alphabet(names: Iterable<string>): ReadonlyMap<string, number> {
   const { compare } = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true })
   return new Map([...new Set(names)].toSorted(compare).map((name, place) => [name, place]))
@@ -102,7 +105,7 @@ function byGame(items: readonly LibraryItem[]): Order {
   const games = alphabet(items.map(({ game }) => game.trim()))
   const experiences = alphabet(items.map(experienceName))
   const placeOfGame = ({ game }: LibraryItem) => games.get(game.trim()) ?? 0
-  // What belongs to no experience comes last.
+  // Clips without an experience come last.
   const placeOfExperience = (item: LibraryItem) =>
     experienceName(item) ? (experiences.get(experienceName(item)) ?? 0) : items.length
   return (a, b) => placeOfGame(a) - placeOfGame(b) || placeOfExperience(a) - placeOfExperience(b) || newestFirst(a, b)
@@ -119,7 +122,7 @@ const orders: Readonly<Record<SortKey, (items: readonly LibraryItem[]) => Order>
   duration: () => (a, b) => lengthOf(b) - lengthOf(a),
 }
 
-/** Pinned entries lead in every order. */
+/** Pinned items come first, whatever the order. */
 export function sortLibrary(
   items: readonly LibraryItem[],
   sort: SortKey,

@@ -2,7 +2,7 @@ import { useEventListener } from '@vueuse/core'
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import type { LibraryItem } from '../../../domain/captures/items.ts'
 
-/** Several items at once. Choosing one starts it; leaving empties it. */
+/** Selects several items. Selecting one starts the selection mode, and leaving that mode deselects all. */
 export function useSelection(selectable: Readonly<Ref<readonly LibraryItem[]>>) {
   const ids = shallowRef<ReadonlySet<string>>(new Set())
   const isOn = ref(false)

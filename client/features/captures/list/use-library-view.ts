@@ -12,7 +12,7 @@ import type { LocalCaptures } from '../disk/local-captures.ts'
 import { isProcessing } from '../editing/viewer.ts'
 import { filterLibrary, groupExperiences, groupGames, ofGame, sortLibrary } from './library-view.ts'
 
-/** Templates, and what guests are told of, are no lists of clips or pictures. */
+/** "styles" lists templates, and "more" tells guests about accounts, so these two have no captures. */
 export type MediaTab = CloudTab | 'styles' | 'more'
 
 const TAB_KEY = 'kestova.captures.tab'
@@ -27,7 +27,7 @@ interface TabFacts {
   templateCount: () => number | undefined
 }
 
-/** What of the library is on the screen: the tab, what is filtered out, and the order of the rest. */
+/** What the library page shows: the tab, the items that pass the filters, and their order. */
 export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recordsStreams, templateCount }: TabFacts) {
   const clock = useClock()
   const content = useContentSectionStore()
@@ -53,7 +53,7 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
     for (const each of Object.keys(tabs) as CloudTab[]) tabs[each].push(...cloud.cloudOnly.value[each])
     return tabs
   })
-  /** Recordings of streams show only when there are some, or will be. */
+  /** The tab for stream recordings is only shown if there are some, or if streams are recorded. */
   const tabs = computed(() =>
     allowed.value.filter((each) => each !== 'vods' || recordsStreams() || each === tab.value || countOf(each) !== 0),
   )
@@ -73,8 +73,8 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
     { immediate: true },
   )
 
-  /** All of the tab, before any filter. */
   const listedTab = computed(() => (tab.value === 'styles' || tab.value === 'more' ? 'clips' : tab.value))
+  /** All items of the tab, unfiltered. */
   const items = computed<readonly LibraryItem[]>(() => listed.value[listedTab.value])
   const games = computed(() => groupGames(items.value))
   const ofChosenGame = computed(() => ofGame(items.value, game.value))
@@ -99,7 +99,7 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
   const groups = computed<RecencyGroup<LibraryItem>[]>(() => {
     if (sort.value !== 'date') return [{ key: 'all', kind: 'all', items: [...shown.value] }]
     const pinned = shown.value.filter(cloud.isPinned)
-    const others = shown.value.slice(pinned.length) // the pinned ones lead
+    const others = shown.value.slice(pinned.length) // pinned items come first
     const dated = groupByRecency(others, (item) => Date.parse(itemDate(item)), new Date(today.value))
     return pinned.length > 0 ? [{ key: 'pinned', kind: 'pinned', items: pinned }, ...dated] : dated
   })
@@ -135,7 +135,7 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
 
   return {
     tab,
-    /** Whose items are listed. */
+    /** The tab whose items are listed. Tabs without items of their own count as "clips". */
     listedTab,
     tabs,
     countOf,

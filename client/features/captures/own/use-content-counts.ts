@@ -5,7 +5,7 @@ import { usePlaylistApi } from '../../../domain/playlists/playlists-api.ts'
 import { ownReviewChanged } from '../../../domain/reviews/own-review-changes.ts'
 import { useRatingApi } from '../../../domain/reviews/ratings-api.ts'
 
-const orNone = (count: Promise<number>) => count.catch(() => undefined) // logged there
+const orNone = (count: Promise<number>) => count.catch(() => undefined) // the error is logged where it happens
 
 /** How many playlists and reviews the player has. */
 export function useContentCounts() {

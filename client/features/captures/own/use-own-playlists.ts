@@ -15,7 +15,7 @@ export type PlaylistSort = 'updated' | 'name'
 const idOf = ({ playlistId }: Playlist) => playlistId
 const without = (list: readonly Playlist[] = [], playlistId: string) => list.filter((each) => idOf(each) !== playlistId)
 
-/** The player's own playlists and those that they like, as the screen searches and sorts them. */
+/** The player's own playlists and those that they like, searched and sorted. */
 export function useOwnPlaylists() {
   const { t, locale } = useI18n()
   const toast = useKestovaToast()
@@ -56,7 +56,7 @@ export function useOwnPlaylists() {
     remove: (playlistId: string) => own.put(without(own.data, playlistId)),
     async togglePrivate({ playlistId, private: wasPrivate }: Playlist) {
       try {
-        // The name goes along, and may have changed elsewhere since it was listed.
+        // The request must contain the title, which may have been changed elsewhere since it was loaded.
         const { title } = await api.getPlaylistById(playlistId)
         const { updatedAt } = await api.updatePlaylist(playlistId, { title, isPrivate: !wasPrivate })
         const changed = { title, private: !wasPrivate, ...(updatedAt && { updatedAt }) }

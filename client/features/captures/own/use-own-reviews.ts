@@ -10,7 +10,6 @@ import { fitsSearch } from '../../../widgets/options/fits-search.ts'
 
 const idOf = ({ ratingId }: Rating) => ratingId
 
-/** Later ones first. */
 const byTime = (a: Rating, b: Rating) => Date.parse(b.createdAt) - Date.parse(a.createdAt)
 const orders = {
   newest: byTime,
@@ -19,7 +18,7 @@ const orders = {
   lowest: (a, b) => a.rating - b.rating || byTime(a, b),
 } satisfies Record<string, (a: Rating, b: Rating) => number>
 
-/** The player's own reviews, as the screen searches and sorts them. */
+/** The player's own reviews, searched and sorted. */
 export function useOwnReviews() {
   const session = useAuthenticationStore()
   const api = useRatingApi()

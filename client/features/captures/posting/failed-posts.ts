@@ -1,7 +1,7 @@
 import { storedList } from '../../../core/stored-list.ts'
 import type { CapturePost } from './send-post.ts'
 
-/** What was written of a post, by the id of its capture. */
+/** The text and settings of a post, with the id of its capture. */
 type PostWords = Omit<CapturePost, 'item' | 'upload' | 'isPosting'> & { readonly id: string }
 
 export const wordsOf = ({ item, caption, includeTitle, game, coverSeconds }: CapturePost): PostWords => ({
@@ -12,6 +12,6 @@ export const wordsOf = ({ item, caption, includeTitle, game, coverSeconds }: Cap
   coverSeconds,
 })
 
-/** Each player's under their own account, until the post is made or given up. */
+/** Stored separately for each account, until the post is published or discarded. */
 export const failedPostsOf = (userId: string) =>
   storedList<PostWords>(`kestova.failed-posts.${userId}`, ({ caption }) => typeof caption === 'string')

@@ -36,7 +36,7 @@ interface PostComposerOptions {
   cloudActions: CloudActions
 }
 
-/** Posts that failed after their composer was closed. They come back as they were written, wherever the player went. */
+/** Posts that failed after their dialog was closed. They are opened again as they were written, on any page. */
 const unsent = shallowRef<readonly CapturePost[]>([])
 /** The player whose stored failed posts were already added to `unsent`. */
 let broughtBackFor: string | undefined
@@ -46,8 +46,8 @@ onSessionEnd('unsent posts', () => {
 })
 
 /**
- * Posts captures of this PC. The clip is uploaded while the player is still writing, so that pressing "Post" only has
- * to publish it.
+ * Posts captures on this PC. The clip is uploaded while the player is still writing, so that "Post" only has to publish
+ * it.
  */
 export function usePostComposer({ local, cloud, viewer, questions, edits, cloudActions }: PostComposerOptions) {
   const { t, locale } = useI18n()
@@ -58,10 +58,10 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
   const uploads = useStagedUploads(local)
 
   const draft = shallowRef<CapturePost>()
-  /** A clip of the cloud alone that is being posted. */
+  /** The clip that is being posted, if it is only in the cloud. */
   const cloudClip = shallowRef<{ record: CloudClip; item: LibraryItem }>()
   const storage = shallowRef<StorageUse>()
-  /** Posts under way, with or without their composer. */
+  /** Ids of captures that are being posted, even if the dialog is closed. */
   const sending = ref<readonly string[]>([])
   let renaming: Promise<unknown> | undefined
 
@@ -91,7 +91,7 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     return true
   }
 
-  /** A post that is on its way goes on without its composer. */
+  /** Closes the dialog. A post that is being published continues. */
   function close() {
     const left = draft.value
     draft.value = undefined
@@ -137,8 +137,8 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
       isSameUser,
       onDirect: () => toast.showInfo(text('stagingFallback')),
     })
-    if (outcome.ok) current.upload = undefined // it is used up
-    // The next try needs the clip there.
+    if (outcome.ok) current.upload = undefined // it can only be published once
+    // The next try needs the clip to be uploaded again.
     if (isSameUser() && current.upload?.state === 'failed') current.upload = uploads.start(item.id)
     return outcome
   }
@@ -233,13 +233,13 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     cloudClip,
     storage,
     status,
-    /** Sent ahead or being posted: its file is in use. */
+    /** Whether the item's file is in use, because it is being uploaded or posted. */
     isComposing: (itemId: string) => draft.value?.item.id === itemId || sending.value.includes(itemId),
     start,
     close,
     rename,
     post,
-    /** What "Post" does on a card or in the viewer. */
+    /** Called by "Post" on a card or in the viewer. */
     request(item: LibraryItem) {
       const record = item.filePath ? undefined : cloud.recordOf(item)
       if (!record || !cloud.entryOf(item)?.postable) return start(item)

@@ -7,7 +7,7 @@ import { STATUS_NO_ROOM } from '../cloud/cloud-actions.ts'
 import type { LocalCaptures } from '../disk/local-captures.ts'
 import type { StagedUpload } from './staged-uploads.ts'
 
-/** A post as it was written, until the service has it. */
+/** A post as the player has written it. */
 export interface CapturePost {
   item: LibraryItem
   caption: string
@@ -18,7 +18,7 @@ export interface CapturePost {
   isPosting: boolean
 }
 
-/** How posting ended: well, or with a text of `pages.captures.upload` or of the host that says why not. */
+/** The result of posting. If it failed, with the reason: a text from `pages.captures.upload`, or the host's own. */
 export type PostOutcome =
   | { ok: true; post?: Pick<Post, 'postId'> }
   | { ok: false; status: number; textKey?: string; message?: string }
@@ -32,7 +32,7 @@ const textKeys: Readonly<Record<string, string>> = {
 const refused = (textKey: string, status = 0): PostOutcome => ({ ok: false, status, textKey })
 const OUT_OF_STORAGE = refused('outOfStorage', STATUS_NO_ROOM)
 
-/** Whether a message was written for players. Those of the service are; those of the network aren't. */
+/** Whether a message is meant for players. The service's are, network errors aren't. */
 const isSentence = (text: string, status: number) => status > 0 && text !== '' && !/^\s*[[{<]/.test(text)
 
 function outcomeOf(answer: UploadResult | undefined): PostOutcome {
@@ -46,7 +46,7 @@ function outcomeOf(answer: UploadResult | undefined): PostOutcome {
 
 const answered = (call: Promise<UploadResult> | undefined) => Promise.resolve(call).catch(() => undefined)
 
-/** Nothing for a post without one. */
+/** Undefined if the post should have no title. */
 export const titleOf = ({ item, includeTitle }: CapturePost) => (includeTitle ? itemTitle(item) : undefined)
 
 export const sendScreenshot = async (
@@ -63,8 +63,8 @@ function reasonAgainstDirect({ fileSize }: LibraryClip, { failure }: StagedUploa
 }
 
 /**
- * Publishes the clip that was uploaded ahead. If that certainly made no post, the clip is uploaded again together with
- * one. Does nothing when another player has signed in.
+ * Publishes the uploaded clip. If that has certainly failed, the clip is uploaded again together with the post. Does
+ * nothing if another player has signed in.
  */
 export async function sendClip(
   local: LocalCaptures,

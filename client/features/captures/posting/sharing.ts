@@ -8,7 +8,7 @@ import type { CloudActions } from '../cloud/cloud-actions.ts'
 /** Shares captures with friends, from their cards and from the viewer. */
 export function useSharing(cloudActions: CloudActions) {
   const { requireAccount } = useGuestGate()
-  /** What the share sheet is open for. */
+  /** The item for which the share sheet is open. */
   const item = shallowRef<LibraryItem>()
 
   return {

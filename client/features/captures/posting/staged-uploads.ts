@@ -2,19 +2,18 @@ import { onScopeDispose, reactive } from 'vue'
 import type { UploadResult } from '../../../../shared/records/library.ts'
 import type { LocalCaptures } from '../disk/local-captures.ts'
 
-/** A clip's file on its way to the service, ahead of its post. */
+/** A clip's file that is being uploaded before its post is written. */
 export interface StagedUpload {
   readonly clipId: string
   state: 'staging' | 'staged' | 'failed'
   percent: number
-  /** By which it is published, once it is there. */
+  /** The id for publishing it, once it has been uploaded. */
   uploadId?: string | undefined
-  /** Why it did not get there. */
   failure?: Pick<UploadResult, 'message' | 'status'>
   ended: Promise<void>
 }
 
-/** Sends clips ahead while their posts are written. */
+/** Uploads clips while their posts are written. */
 export function useStagedUploads(local: LocalCaptures) {
   const running = new Set<StagedUpload>()
 
@@ -46,7 +45,7 @@ export function useStagedUploads(local: LocalCaptures) {
       upload.ended = send(upload)
       return upload
     },
-    /** What nobody is going to publish any more. */
+    /** Cancels or deletes an upload that won't be published. */
     abandon(upload: StagedUpload | undefined) {
       if (!upload) return
       running.delete(upload)

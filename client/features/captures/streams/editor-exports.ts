@@ -14,7 +14,7 @@ import type { Progress } from '../../editor/index.ts'
 
 type Refusal<Result> = Result extends { ok: false; reason: infer Reason extends string } ? Reason : never
 
-/** What the player is told of an editor that was started, and of one that is not installed. */
+/** The texts for an editor that was started, and for one that isn't installed. */
 const outcomes: Readonly<
   Record<ClipExportTarget, Record<'timeline' | 'clips', readonly [launched: string, notFound: string]>>
 > = {
@@ -37,13 +37,15 @@ const clipProblems: Readonly<Partial<Record<Refusal<ClipsExport>, string>>> = {
   unreadable: 'unreadable',
 }
 
-/** The player called these off, or sees the other export run. */
+/** These need no message: the player has cancelled the export, or sees that another one is running. */
 const isQuiet = (reason: Refusal<SessionExport> | undefined) => reason === 'cancelled' || reason === 'busy'
 
-/** While an export runs, also when the player leaves the page meanwhile; the next one waits for its end. */
+/**
+ * The progress of the running export. It continues when the player leaves the page, and prevents others until it ends.
+ */
 const progress = shallowRef<Progress>()
 
-/** Takes clips and stream recordings to a video editor. */
+/** Exports clips and stream recordings for video editors. */
 export function useEditorExports() {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -80,7 +82,7 @@ export function useEditorExports() {
   return {
     progress,
 
-    /** A clip, cut by its moments, into a folder of the player's choice. */
+    /** Cuts a clip at its moments, into a folder that the player chooses. */
     async exportSession(clip: LibraryClip) {
       if (!exporter || progress.value) return
       const answer = await followed(
@@ -96,7 +98,7 @@ export function useEditorExports() {
       }
     },
 
-    /** The whole file with its moments on a timeline. */
+    /** Exports a timeline for the whole file, with its moments. */
     async handOff(clip: LibraryClip, request: HandoffRequest) {
       const answer = await exporter?.handoff({ ...request, clipId: clip.id }).catch(() => undefined)
       if (!answer?.ok) return toast.showError(text(answer?.reason === 'unreadable' ? 'unreadable' : 'failed'))
@@ -110,7 +112,7 @@ export function useEditorExports() {
       if (answer.moments === 0) toast.showInfo(text('noMoments'))
     },
 
-    /** Each moment of a stream recording as a clip of its own. */
+    /** Exports each moment of a stream recording as its own clip. */
     async exportClips(clip: LibraryClip, request: ClipsExportRequest) {
       if (!exporter || progress.value) return
       const answer = await followed(clip, () => exporter.clips(request))

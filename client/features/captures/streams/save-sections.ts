@@ -3,7 +3,7 @@ import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { SectionsRequest } from '../../editor/index.ts'
 import type { FileEdits } from '../editing/file-edits.ts'
 
-/** Turns what the player cut out of a stream recording into clips. */
+/** Saves sections of a stream recording as clips. */
 export function useSavedSections(edits: FileEdits) {
   const { t } = useI18n()
   const toast = useKestovaToast()

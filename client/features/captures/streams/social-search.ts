@@ -4,7 +4,10 @@ import type { LibraryClip } from '../../../../shared/records/library.ts'
 import { getBridge } from '../../../core/build.ts'
 import type { Streams } from './use-streams.ts'
 
-/** Has stream recordings searched for laughter and talk. The first time, the player chooses where that is done. */
+/**
+ * Searches stream recordings for laughter and talk. The first time, the player chooses whether this PC or the service
+ * does it.
+ */
 export function useSocialSearch({ state }: Pick<Streams, 'state'>) {
   const host = getBridge()?.vod
   const clip = shallowRef<LibraryClip>()

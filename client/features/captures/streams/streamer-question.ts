@@ -10,7 +10,7 @@ import { trackDesktopEvent } from '../../../domain/streaming/desktop-events.ts'
 import { streamerPromptPresentation } from '../../../domain/streaming/streamer-prompt.ts'
 import { useStreamingState } from '../../../domain/streaming/streaming-state.ts'
 
-/** "Do you stream?" Whoever says yes is led through setting it up. */
+/** Asks "Do you stream?" and, after a yes, opens the steps to set it up. */
 export function useStreamerQuestion(openSetup: () => void) {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -24,7 +24,7 @@ export function useStreamerQuestion(openSetup: () => void) {
   return {
     isAnswering,
     presentation: computed(() => {
-      // It can wait: whatever else greets the player on this visit is enough.
+      // Not asked if anything else has greeted the player on this visit.
       if (!streaming.vodImportEnabled || visitsGreeting.value !== undefined) return 'hidden'
       if (replaysOneTimePrompts() && !isAnswered.value) return 'card'
       return streamerPromptPresentation(session.currentUser, clock.value.getTime())

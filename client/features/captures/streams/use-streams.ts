@@ -3,7 +3,7 @@ import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useIntegrationConnect } from '../../../domain/integrations/integration-connect.ts'
 import { useStreamingState } from '../../../domain/streaming/streaming-state.ts'
 
-/** The player's streams on the captures page, and the accounts that are linked there. */
+/** The player's streams on the library page, and the accounts that can be linked there. */
 export function useStreams() {
   const session = useAuthenticationStore()
   const state = useStreamingState()
@@ -16,7 +16,7 @@ export function useStreams() {
   return {
     state,
     accounts,
-    /** The stream that is being recorded, until its first file shows in the library. */
+    /** The stream that is being recorded, until its first file is in the library. */
     live: computed(() => {
       const { live, obs, vods } = state
       if (!live || !obs?.recording) return undefined

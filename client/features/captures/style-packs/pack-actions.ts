@@ -10,15 +10,15 @@ import { ownPacksByLocalId, stylePackApi } from '../../../domain/style-packs/com
 import type { InstalledStylePacks } from '../../../domain/style-packs/installed-packs.ts'
 import { packNameProblem } from '../../../domain/style-packs/pack-name.ts'
 
-// Named by its type alone: its file brings thousands of icons.
+// Typed, because importing the value would load a file with thousands of icons.
 const NEW_ID: typeof NEW_PACK_ID = 'new'
-/** Stands for no template at all where one is chosen to begin with. */
+/** Chosen instead of a template to begin with an empty one. */
 export const BLANK = 'blank'
 
 type Answer = { ok: true } | { ok: false; reason: string }
 const notWritten = { ok: false, reason: 'write-failed' } as const
 
-/** Of the template on the service, where players see it. */
+/** The id under which players see the template in the gallery. */
 const galleryIdOf = ({ id, community }: StylePackSummary) =>
   community?.packId ?? ownPacksByLocalId.value.get(id)?.packId
 
@@ -31,7 +31,7 @@ async function exportFile(id: string) {
   }
 }
 
-/** What the player does with whole templates, one thing at a time. */
+/** Creates, renames, copies, publishes and deletes templates. Only one action runs at a time. */
 export function usePackActions({ mutate }: InstalledStylePacks) {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -44,7 +44,7 @@ export function usePackActions({ mutate }: InstalledStylePacks) {
     toast.showError(word(reason === 'invalid' ? 'invalid' : reason === 'too-large' ? 'tooLarge' : 'failed'))
   }
 
-  /** Answers only what went well; the player is told of all else. */
+  /** Returns the result if the action succeeded. Otherwise, tells the player what went wrong, and returns undefined. */
   async function run<Result extends Answer>(work: () => Promise<Result>) {
     if (isBusy.value || !getBridge()?.stylePacks) return undefined
     isBusy.value = true
@@ -76,7 +76,7 @@ export function usePackActions({ mutate }: InstalledStylePacks) {
       const id = galleryIdOf(pack)
       if (id !== undefined) void router.push(`/community/styles/${encodeURIComponent(id)}`)
     },
-    /** Answers whether the player now has it. */
+    /** Returns whether the template was created. */
     async create(templateId: string, name: string) {
       if (templateId === BLANK) {
         void edit(NEW_ID, { name })

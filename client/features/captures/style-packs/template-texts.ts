@@ -1,7 +1,7 @@
 import { useI18n } from 'vue-i18n'
 import type { StylePackSummary } from '../../../../shared/bridge/style-packs.ts'
 
-/** What is said about the templates that the program brings, in the player's language where that is known. */
+/** Names and descriptions of the built-in templates, translated if possible. */
 export function useTemplateTexts() {
   const { t, te } = useI18n()
   return ({ id, description = '' }: StylePackSummary) => {

@@ -16,7 +16,7 @@ const fieldsOf = ({ title, description, status, salary, postDate }: Omit<JobPost
   postDate,
 })
 
-/** What is written of a job, new or known; `done` leaves the editor. */
+/** The draft of a new or existing job. `done` leaves the editor. */
 export function useJobDraft(jobId: string | undefined, done: () => unknown) {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -30,7 +30,7 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
   /** Identifies the new posting in all attempts to save it. */
   const draftId = crypto.randomUUID()
 
-  /** Once the writer has left the page, nothing here may navigate any more. */
+  /** After the author has left the page, nothing here may navigate any more. */
   let isGone = false
   onScopeDispose(() => (isGone = true))
 
@@ -55,7 +55,7 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
     (Object.keys(fields) as (keyof typeof fields)[]).filter((name) => fields[name] !== stored.value[name]),
   )
 
-  /** Whether somebody else has changed the posting meanwhile. Nobody may overwrite changes that they haven't seen. */
+  /** Whether somebody else has changed the job meanwhile. Nobody may overwrite changes that they haven't seen. */
   async function hasChanged(id: string): Promise<boolean> {
     const current = fieldsOf(await getJobPosting(id))
     const known = stored.value

@@ -1,13 +1,13 @@
 import type { LocationQuery } from 'vue-router'
 
-/** What a gallery's address says. */
+/** What the address of a gallery contains. */
 export interface GalleryQuery<Sort extends string = string> {
   sort: Sort
   search: string
   page: number
 }
 
-/** The ways to order a gallery; the first is the usual one. */
+/** The possible orders. The first is the default. */
 export type Sorts<Sort extends string> = readonly [Sort, ...Sort[]]
 
 export function readBrowseQuery<Sort extends string>(
@@ -22,7 +22,7 @@ export function readBrowseQuery<Sort extends string>(
   }
 }
 
-/** The first page and an empty search go without saying. */
+/** Leaves out the first page and an empty search. */
 export const writeBrowseQuery = ({ sort, search, page }: GalleryQuery): Record<string, string> => ({
   sort,
   ...(search && { search }),

@@ -10,11 +10,11 @@ export const PAGE_SIZE = 24
 interface GalleryOptions<Item, Sort extends string> {
   sorts: Sorts<Sort>
   browse: (query: GalleryQuery<Sort> & { size: number }) => Promise<ReadResult<Page<Item>>>
-  /** Told each address that the gallery has given itself. */
+  /** Called with each address that the gallery writes itself. */
   onWrite: (address: string) => void
 }
 
-/** A list that everybody may look through, whose address says what it shows. */
+/** A public list whose search, order and page are in the address. */
 export function useGallery<Item, Sort extends string>({ sorts, browse, onWrite }: GalleryOptions<Item, Sort>) {
   const route = useRoute()
   const router = useRouter()

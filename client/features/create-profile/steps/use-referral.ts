@@ -9,19 +9,19 @@ export const MAX_CODE_LENGTH = 20
 
 type Problem = 'format' | 'unknown' | 'failed'
 
-/** The code of the link that led the new player here. */
+/** The code that belongs to the link by which the player came here. */
 async function findLinked(): Promise<SignupCode | undefined> {
   const { code, profile } = readReferral() ?? {}
   return code || profile ? lookupCode({ ...(code && { code }), ...(profile && { profile }) }) : undefined
 }
 
-/** The code of whoever brought the new player: by the link that led here, or typed. */
+/** The code of the player who invited the new one, from the link or typed. */
 export function useReferral(text: Ref<string>) {
   const { t } = useI18n()
   const applied = shallowRef<SignupCode>()
   const problem = ref<Problem>()
   const isChecking = ref(false)
-  /** Without one, or when it can't be looked up, the player may type a code. */
+  /** If there is no link, or it can't be looked up, the player can type a code. */
   const link = useRead(() => settled(findLinked()))
   const locked = computed(() => link.data)
 
@@ -64,7 +64,7 @@ export function useReferral(text: Ref<string>) {
       applied.value = undefined
       text.value = ''
     },
-    /** A code that is typed but not applied yet is looked up now. */
+    /** Looks up a code that was typed but not confirmed. */
     async confirm() {
       if (locked.value || !text.value.trim()) return undefined
       return (await apply()) ? applied.value?.code : ('refused' as const)

@@ -15,7 +15,7 @@ import { usePostsApi } from '../../../domain/posts/posts-api.ts'
 const VIDEO_TYPES = new Set(['video/mp4', 'video/webm', 'video/ogg', 'video/quicktime'])
 const PICTURE_TYPES = new Set(['image/jpeg', 'image/png', 'image/gif', 'image/webp'])
 
-/** Phones keep photos as HEIC. Some systems name no type for them. */
+/** Phones store photos as HEIC, and some systems don't tell their type. */
 const isOtherPicture = ({ type, name }: File) => type.startsWith('image/') || /\.hei[cf]$/i.test(name)
 
 const failureKeys: Readonly<Record<DevicePostFailure, string>> = {
@@ -26,7 +26,7 @@ const failureKeys: Readonly<Record<DevicePostFailure, string>> = {
   error: 'social.postFromLibrary.failed',
 }
 
-/** Posts one file of this device, without the cloud in between. */
+/** Posts a file from this device directly, without the cloud library. */
 export function useDevicePost(onPosted: (post: Post) => void) {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -35,7 +35,7 @@ export function useDevicePost(onPosted: (post: Post) => void) {
   const file = shallowRef<File>()
   const preview = useObjectUrl(file)
   const caption = ref('')
-  /** Undefined while nothing is sent. */
+  /** Undefined while nothing is being sent. */
   const percent = ref<number>()
   const isVideo = computed(() => VIDEO_TYPES.has(file.value?.type ?? ''))
 
@@ -57,7 +57,7 @@ export function useDevicePost(onPosted: (post: Post) => void) {
 
   async function send(chosen: File) {
     const { name, size, lastModified } = chosen
-    // Phones give the same picture another name and time whenever it is chosen.
+    // Recognises the file by its content, because phones give it another name and time whenever it is chosen.
     const thing = { id: `file ${(await contentHash(chosen)) ?? [name, size, lastModified]}` }
     const words = caption.value.trim()
     return postOnce(thing, { caption: words }, async (requestKey) => {

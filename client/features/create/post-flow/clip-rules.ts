@@ -15,7 +15,7 @@ export const MAX_CAPTION_LENGTH = 500
 const AGES = ['today', 'thisWeek', 'earlier'] as const
 type Age = (typeof AGES)[number]
 
-/** What the picker shows, and what of it may be picked. */
+/** Which clips the dialog shows, and which of them can be posted. */
 export const isListableCloudClip = canShareCloudClip
 export const isPostableCloudClip = canPostCloudClip
 
@@ -44,14 +44,14 @@ export function moveItem<Item>(items: readonly Item[], from: number, to: number)
   return items.toSpliced(from, 1).toSpliced(to, 0, item)
 }
 
-/** Each game once, as it is written first. */
+/** The names of the games, each only once and in its first spelling. */
 export function uniqueGameNames(clips: readonly CloudClip[]): string[] {
   const names = clips.flatMap((clip) => cloudClipGameName(clip) ?? [])
   const keys = names.map(normalizeGameName)
   return names.filter((_, index) => keys.indexOf(keys[index] ?? '') === index)
 }
 
-/** Undefined while the length of one of them is not known. */
+/** Undefined if any length is unknown. */
 export function totalDurationSec(clips: readonly CloudClip[]): number | undefined {
   return clips.reduce<number | undefined>((sum, clip) => {
     const duration = cloudClipDuration(clip)

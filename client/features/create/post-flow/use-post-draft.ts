@@ -8,7 +8,7 @@ import { isListableCloudClip, MAX_CLIPS, moveItem, toggleClipSelection, uniqueGa
 
 const PAGE_SIZE = 24
 
-/** The clips of the player's cloud, and the post that is made of some of them. */
+/** The clips in the cloud library, and the post that is made from some of them. */
 export function usePostDraft() {
   const flow = usePostFlowStore()
   const cloud = useCloudClipApi()
@@ -27,7 +27,7 @@ export function usePostDraft() {
     async read(page, size) {
       const clips = await cloud.library(page, size, { sort: 'newest' })
       if (!clips) return { status: 'error' }
-      const totalPages = clips.length < size ? page + 1 : page + 2 // the service tells no total
+      const totalPages = clips.length < size ? page + 1 : page + 2 // the service doesn't tell the total
       return { status: 'ok', data: { content: clips.filter(isListableCloudClip), page: { number: page, totalPages } } }
     },
     idOf: ({ cloudClipId }) => cloudClipId,
@@ -40,7 +40,7 @@ export function usePostDraft() {
 
   async function load() {
     await library.loadMore()
-    // A clip from a draft may have been posted since, or only now have its picture.
+    // A clip from a draft may have been posted since, or have got its picture.
     picked.value = picked.value.map(
       (clip) => library.items.find(({ cloudClipId }) => cloudClipId === clip.cloudClipId) ?? clip,
     )

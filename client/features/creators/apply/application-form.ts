@@ -16,14 +16,14 @@ export interface ChannelRow {
   url: string
 }
 
-/** A whole number as people write it, "12,500" or "12 500", too. */
+/** Reads a whole number, also with separators: "12,500" or "12 500". */
 function readCount(text: string): number | undefined {
   const digits = text.normalize('NFKC').replaceAll(/[\s.,’']/g, '')
   const count = /^\d+$/.test(digits) ? Number(digits) : undefined
   return count !== undefined && count <= LIMITS.following ? count : undefined
 }
 
-/** The four questions, and what is still missing in their answers. */
+/** The answers to the four questions, and what is missing in them. */
 export function useApplicationForm(displayName: string) {
   const { t, locale } = useI18n()
   const word = (key: string, values = {}) => t(`pages.creators.apply.${key}`, values)
@@ -56,7 +56,7 @@ export function useApplicationForm(displayName: string) {
     return [...channels.values(), ...Object.values(others)].every((problem) => problem === '')
   })
 
-  /** What is wrong is told once the player has tried to send it. */
+  /** Errors are only shown after the player has tried to send the form. */
   const wasTried = ref(false)
 
   return {

@@ -11,7 +11,7 @@ const isUserMarker = ({ category }: ClipMarker) => category === 'custom'
 export const userMarkersOf = (markers: readonly ClipMarker[] = []): UserMarker[] =>
   markers.filter(isUserMarker).map(({ atSec, label }) => ({ atSec, ...(label && { label }) }))
 
-/** Counts on from the number of entries, past names that are taken. */
+/** The first free name, counting on from the number of existing entries. */
 export function nextFreeName(existing: readonly { label?: string }[], nameOf: (n: number) => string): string {
   const taken = new Set(existing.map(({ label }) => label))
   let n = existing.length + 1
@@ -19,7 +19,7 @@ export function nextFreeName(existing: readonly { label?: string }[], nameOf: (n
   return nameOf(n)
 }
 
-/** A marker at this time with the next free number, or nothing when the clip holds as many as it may. */
+/** A marker at this time with the next free name. Undefined if the clip already has the most markers allowed. */
 export function nextUserMarker(
   existing: readonly UserMarker[],
   atSec: number,
@@ -30,12 +30,12 @@ export function nextUserMarker(
 
 export type ClipMarkers = ReturnType<typeof useClipMarkers>
 
-/** The markers of the clip shown. A change shows once the host has stored it. */
+/** The markers of the open clip. A change is shown once the host has stored it. */
 export function useClipMarkers(clip: () => LibraryClip | undefined) {
   const { t } = useI18n()
   const markers = shallowRef<readonly ClipMarker[]>([])
   const isSaving = ref(false)
-  /** The marker whose label is being edited, by its place in the list. */
+  /** The index of the marker whose name is being edited. */
   const editing = ref<number>()
 
   watch(
@@ -70,7 +70,7 @@ export function useClipMarkers(clip: () => LibraryClip | undefined) {
     if (place >= 0) editing.value = place
   }
 
-  /** An empty label leaves the marker nameless; no label removes the marker. */
+  /** An empty text removes the marker's name, undefined removes the marker. */
   async function change(index: number, label: string | undefined) {
     editing.value = undefined
     const marker = markers.value[index]

@@ -5,7 +5,7 @@ import type { StreamEditor } from '../vod/use-stream-editor.ts'
 
 type Filter = 'all' | 'gep' | 'twitch' | 'selected'
 
-/** Which moments of a stream recording go into an export. What the player has picked comes before all else. */
+/** Which moments of a stream recording are exported. If the player has selected some, only those. */
 export function useExportFilter(stream: () => StreamEditor | undefined) {
   const { t } = useI18n()
   const filter = ref<Filter>('all')

@@ -1,4 +1,4 @@
-/** The largest box of this shape in its container; the container's size must not depend on it. */
+/** The largest box with this ratio that fits into its container. The container's size must not depend on it. */
 export const fitInside = (ratio: number) => ({ aspectRatio: ratio, width: `min(100cqw, ${ratio * 100}cqh)` })
 
 export const WIDE = 16 / 9

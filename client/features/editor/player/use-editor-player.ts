@@ -3,40 +3,40 @@ import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { clampToBounds, type Span } from '../timeline/span.ts'
 import { fileIndexAt, type PlayedFile } from './played-files.ts'
 
-/** How close to the end of the kept span play turns back. */
+/** When a selected part is repeated, this is how close to its end the video jumps back to its start. */
 const LOOP_TOLERANCE_SEC = 0.03
 const SAME_LENGTH_SEC = 0.1
 
-/** Where play stood when a file was let go. The page may close the viewer for an edit and open it again after. */
+/** The position at which a file was closed. The page may close the viewer for an edit, and open it again afterwards. */
 let lastPlace: (Place & { clipId: string; isPaused: boolean }) | undefined
 
 interface Place {
   atSec: number
   durationSec: number
-  /** How much a trim was about to take from the beginning. */
+  /** How much a trim removes from the beginning. */
   cutSec: number
 }
 
-/** Where to continue in the new file. If it is as long as before, nothing was cut off. */
+/** The same position in the new file. If the length hasn't changed, nothing was removed. */
 const placeIn = (durationSec: number, place: Place) =>
   Math.abs(durationSec - place.durationSec) < SAME_LENGTH_SEC ? place.atSec : place.atSec - place.cutSec
 
 export interface EditorPlayerOptions {
   clipId: () => string
-  /** In order; none while no clip shows. */
+  /** In the order in which they are played; empty while no clip is open. */
   files: () => readonly PlayedFile[]
-  /** For a file that is still being recorded, and does not tell its length itself. */
+  /** The length of a file that is still being recorded, which doesn't contain it yet. */
   knownSec?: () => number | undefined
-  /** The file itself has no sound. */
+  /** The file has no sound. */
   isSilent: () => boolean
-  /** Play stays within this span; nothing plays all of it. */
+  /** Repeats only this part. Undefined plays the whole clip. */
   loop: () => Span | undefined
   onMetadata: (durationSec: number) => void
 }
 
 export type EditorPlayer = ReturnType<typeof useEditorPlayer>
 
-/** The frame that shows, as a picture; nothing for videos of other origins. */
+/** The visible frame as a picture. Undefined for videos from another origin, which the browser doesn't let us read. */
 function pictureOf(element: HTMLVideoElement): string | undefined {
   const canvas = document.createElement('canvas')
   canvas.width = element.videoWidth
@@ -49,7 +49,7 @@ function pictureOf(element: HTMLVideoElement): string | undefined {
   }
 }
 
-/** The video of the viewer and everything that shows on its controls. */
+/** The viewer's video, and the state of its controls. */
 export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMetadata }: EditorPlayerOptions) {
   const video = shallowRef<HTMLVideoElement | null>(null)
   const time = ref(0)
@@ -59,17 +59,17 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
   const muted = ref(false)
   const volume = ref(1)
   /**
-   * Keeps the picture still, even if the clip is playing: while the player drags the playhead or an end of the trim, or
+   * Holds the picture still, even if the clip is playing: while the player drags the playhead or an end of the trim, or
    * while a question is open.
    */
   const scrubbing = ref(false)
   const failed = ref(false)
   const hasMetadata = ref(false)
   const released = ref(false)
-  /** Stands in for the video while its file is closed. */
+  /** Replaces the video while its file is closed. */
   const still = shallowRef<string>()
   const isReady = computed(() => hasMetadata.value && duration.value > 0)
-  /** Width by height; 0 until it is known. */
+  /** Width divided by height; 0 until it is known. */
   const shape = ref(0)
 
   const fileIndex = ref(0)
@@ -77,13 +77,13 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
   const fromSec = () => file.value?.fromSec ?? 0
   const fileSrc = computed(() => file.value?.src)
   const src = computed(() => (released.value ? undefined : fileSrc.value))
-  // Of a recording's files, one may be gone, or not be finished yet.
+  // A recording can have several files. If one is missing or unfinished, the next one may still play.
   watch(fileSrc, () => (failed.value = false), { flush: 'sync' })
 
-  /** Not while another file of the same recording is still to be loaded. */
+  /** False while another file of the same recording is being loaded. */
   const hasOpened = (element: HTMLVideoElement) => element.readyState > 0 && element.getAttribute('src') === src.value
 
-  /** Asked for while another seek ran; only the last one counts. */
+  /** A seek that was requested while another was running. Only the last one counts. */
   let nextSec: number | undefined
 
   function seek(sec: number) {
@@ -117,14 +117,14 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
 
   function onTime() {
     const element = video.value
-    // Between two seeks the element still tells the time of the first.
+    // Between two seeks, the video still reports the time of the first.
     if (!element || released.value || scrubbing.value || element.seeking || nextSec !== undefined) return
     if (!hasOpened(element)) return
     time.value = Math.min(fromSec() + element.currentTime, file.value?.untilSec ?? Infinity)
     const span = loop()
     if (span && !element.paused && isPastLoop(span)) seek(span.startSec)
   }
-  // The element tells its time only four times a second: too seldom for a smooth playhead and an exact loop.
+  // The video reports its time only four times a second, which is too seldom for a smooth playhead and an exact loop.
   const frames = useRafFn(onTime, { immediate: false })
 
   const play = () => video.value?.play()?.catch(() => {}) // refused, or paused again at once
@@ -213,7 +213,7 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
       if (target === video.value) listen()
     }
 
-  /** The next version of the clip goes on from here. */
+  /** Remembers the position for the next version of the clip. */
   function keepPlace(cutSec = 0) {
     if (!hasMetadata.value) return
     lastPlace = {
@@ -225,7 +225,7 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
     }
   }
 
-  /** For the template that draws the video. Each clip has an element of its own, as loud as the one before. */
+  /** Call it with the video element. Each clip has its own, which gets the volume of the last one. */
   function attach(element: unknown) {
     video.value = element instanceof HTMLVideoElement ? element : null
     if (!video.value) return
@@ -250,7 +250,7 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
     released.value = false
   }
 
-  /** For another clip. */
+  /** Call it before another clip is opened. */
   function reset() {
     time.value = duration.value = bufferedSec.value = 0
     paused.value = true
@@ -274,7 +274,7 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
     still,
     isReady,
     shape,
-    /** Of the file that holds the playhead, also while it is closed. */
+    /** The file that contains the current position, even while it is closed. */
     fileSrc,
     src,
     attach,

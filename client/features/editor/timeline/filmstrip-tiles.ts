@@ -1,10 +1,10 @@
 import type { Span } from './span.ts'
 
-/** Which short strips of frames a zoomed timeline needs to look sharp. */
+/** Calculates which tiles of frames a zoomed timeline needs to look sharp. */
 
 export const FRAMES_PER_TILE = 12
 const FRAME_RATIO = 16 / 9
-/** Keeps a sum of fractions from counting as the next whole number. */
+/** Avoids that rounding errors are rounded up to the next whole number. */
 const ROUNDING = 1e-9
 
 export interface TileWindow extends Span {
@@ -18,8 +18,8 @@ export interface Size {
 }
 
 /**
- * Seconds between two frames; nothing while the strip of the whole clip is sharp enough. Steps halve from one zoom level
- * to the next, so that levels near each other share their tiles.
+ * Seconds between two frames. Undefined while the strip of the whole clip is sharp enough. Steps are halved from one
+ * zoom level to the next, so that similar levels can share tiles.
  */
 export function tileStepSec(durationSec: number, view: Span, { width, height }: Size): number | undefined {
   const viewSec = view.endSec - view.startSec
@@ -30,7 +30,7 @@ export function tileStepSec(durationSec: number, view: Span, { width, height }: 
   return halvings >= 1 ? wholeStep / 2 ** halvings : undefined
 }
 
-/** The tiles under the view and one beyond each of its ends, those in its middle first. */
+/** The visible tiles and one beyond each end, from the middle outwards. */
 export function tileWindows(durationSec: number, view: Span, stepSec: number): TileWindow[] {
   if (!(durationSec > 0 && stepSec > 0)) return []
   const spanSec = stepSec * FRAMES_PER_TILE

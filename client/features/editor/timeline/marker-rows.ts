@@ -10,7 +10,7 @@ export interface MarkerRow {
   labelKey: string
   category: MarkerCategory
   label: string | undefined
-  /** The marker's place in the clip's list. */
+  /** The marker's index in the clip's list. */
   index: number
 }
 

@@ -8,15 +8,15 @@ export interface MarkerTip {
   label: string
 }
 
-/** One tooltip for all marks of a timeline. Over a zoomed lane, `viewport` is the part of it that shows. */
+/** The tooltip that all marks of a timeline share. If the timeline is zoomed, `viewport` is its visible part. */
 export function useMarkerTooltip() {
   const tip = shallowRef<MarkerTip | null>(null)
 
   async function showTip({ type, currentTarget }: Event, color: string, label: string, viewport?: Element | null) {
     if (!(currentTarget instanceof Element)) return
-    // A closing dialog may leave the focus here, which tells a player with a mouse nothing.
+    // A closing dialog may return the focus to a mark. Players who use a mouse don't need the tooltip then.
     if (type === 'focus' && !currentTarget.matches(':focus-visible')) return
-    await nextTick() // a mark that takes the focus is brought into view first
+    await nextTick() // a focused mark is scrolled into view first
     const mark = currentTarget.getBoundingClientRect()
     const { left, right } = viewport?.getBoundingClientRect() ?? mark
     const [from, to] = [Math.max(mark.left, left), Math.min(mark.right, right)]

@@ -1,4 +1,4 @@
-// Spans of time along a horizontal timeline: from pointers to seconds, and within bounds.
+// Selected parts of a timeline: converts pointer positions into seconds, and keeps the parts within their limits.
 import { clamp } from '../../../../shared/clamp.ts'
 import { clampTrimEnd, clampTrimStart, fractionToSeconds } from '../../../domain/captures/timeline.ts'
 
@@ -12,7 +12,7 @@ export interface Bounds {
   max: number
 }
 
-/** How far the pointer travels before a press on a span's body becomes a move. */
+/** How far the pointer must move until a press on a selected part drags it. */
 export const DRAG_THRESHOLD_PX = 3
 
 export const clampToBounds = (value: number, { min, max }: Bounds) => clamp(value, min, max)
@@ -20,7 +20,7 @@ export const clampToBounds = (value: number, { min, max }: Bounds) => clamp(valu
 export const timeToPercent = (sec: number, durationSec: number) =>
   durationSec > 0 ? clampToBounds((sec / durationSec) * 100, { min: 0, max: 100 }) : 0
 
-/** Where the two handles of a span may go. */
+/** The limits for both ends of a selected part. */
 export function handleBounds({ startSec, endSec }: Span, durationSec: number): { start: Bounds; end: Bounds } {
   if (!(durationSec > 0)) return { start: { min: 0, max: 0 }, end: { min: 0, max: 0 } }
   return {
@@ -33,7 +33,7 @@ export interface DragLimits {
   minSec: number
   maxSec: number
   minLength: number
-  /** From the span's start to where its body was taken. */
+  /** The distance from the part's start to the point at which it was grabbed. */
   grabSec: number
 }
 
@@ -48,7 +48,7 @@ export function dragSpan(kind: 'start' | 'end' | 'move', span: Span, atSec: numb
   return { startSec, endSec: startSec + length }
 }
 
-/** May lie beyond either end of the timeline. */
+/** The time at the pointer, which may be before the start or after the end of the timeline. */
 export function pointerSecondsFree(timeline: Element | null | undefined, clientX: number, durationSec: number): number {
   const { left = 0, width = 0 } = timeline?.getBoundingClientRect() ?? {}
   return width > 0 ? ((clientX - left) / width) * durationSec : 0
@@ -59,12 +59,12 @@ export function pointerSeconds(timeline: Element | null | undefined, clientX: nu
   return fractionToSeconds(clientX - left, width, durationSec)
 }
 
-/** Keeps the pointer's events on the element that handles this one. */
+/** Sends all further events of this pointer to the same element. */
 export function capturePointer({ currentTarget, pointerId }: PointerEvent) {
   try {
     if (currentTarget instanceof Element) currentTarget.setPointerCapture(pointerId)
   } catch {
-    // The pointer has gone; its drag ends by itself.
+    // The pointer was already released, which ends the drag.
   }
 }
 

@@ -16,16 +16,16 @@ interface LoadedTile extends Span {
 }
 
 export interface FilmstripTilesOptions {
-  /** The timeline's element. */
+  /** The element of the timeline. */
   lane: Ref<HTMLElement | null | undefined>
   load: () => FilmstripLoader | undefined
   durationSec: () => number
   view: () => Span
-  /** Changes with the recording, or with its file. */
+  /** Changes when another recording or file is shown. */
   source: () => unknown
 }
 
-/** Draws sharper frames over the coarse strip of a timeline that is zoomed in, one request at a time. */
+/** Draws sharper frames over the strip of a zoomed timeline, with one request at a time. */
 export function useFilmstripTiles({ lane, load, durationSec, view, source }: FilmstripTilesOptions) {
   const { width, height } = useElementSize(lane)
   const loaded = shallowReactive(new Map<string, LoadedTile>())
@@ -62,7 +62,7 @@ export function useFilmstripTiles({ lane, load, durationSec, view, source }: Fil
     }
   }
 
-  /** Passes before this one drew another recording: what they still bring is dropped. */
+  /** The number of the first run for the current recording. Results of earlier runs are ignored. */
   let firstOfSource = 0
   const isStale = (me: number) => me < firstOfSource
 

@@ -4,14 +4,14 @@ import { capturePointer, pointerSeconds, releasePointer } from './span.ts'
 export interface ScrubOptions {
   durationSec: () => number
   onSeek: (sec: number) => void
-  /** The pointer is down on the timeline, or up again. */
+  /** Whether the pointer is pressed on the timeline. */
   onHold?: (isHeld: boolean) => void
   onDown?: (sec: number) => void
-  /** Presses that begin on a button of the timeline belong to that button. */
+  /** Ignores presses on buttons in the timeline. */
   skipButtons?: boolean
 }
 
-/** Pressing a timeline seeks there, and dragging goes on seeking. */
+/** Pressing a timeline seeks to that position, and dragging continues to seek. */
 export function useScrubPointer({ durationSec, onSeek, onHold, onDown, skipButtons = false }: ScrubOptions) {
   const scrubbing = ref(false)
 

@@ -6,7 +6,7 @@ export function formatTimeField(seconds: number): string {
   return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, '0')}`
 }
 
-/** Reads "65.5", "1:05.5" and "1:02:03"; anything else is no time. */
+/** Reads "65.5", "1:05.5" and "1:02:03"; undefined for anything else. */
 export function parseTimeField(text: string): number | undefined {
   const parts = text.trim().split(':')
   const isTime =

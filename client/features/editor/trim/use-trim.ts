@@ -29,13 +29,13 @@ export function useTrim() {
     bounds,
     isSet,
     reset,
-    /** The file was loaded again: a span on the same footage stays. */
+    /** Call it when the file was loaded again. If its length is the same, the selection is kept. */
     fit(length: number) {
       if (Math.abs(length - durationSec.value) > TOLERANCE_SEC) reset(length)
     },
     setStart: (sec: number) => (startSec.value = clampToBounds(sec, bounds.value.start)),
     setEnd: (sec: number) => (endSec.value = clampToBounds(sec, bounds.value.end)),
-    /** Moves the whole span so that the point by which it was taken lies at `atSec`; answers its new start. */
+    /** Moves the whole part, so that the point at which it was grabbed is at `atSec`. Returns its new start. */
     moveTo(atSec: number, grabSec: number) {
       const limits = { minSec: 0, maxSec: durationSec.value, minLength: 0, grabSec }
       const moved = dragSpan('move', span.value, atSec, limits)

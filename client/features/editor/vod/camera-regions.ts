@@ -2,7 +2,9 @@ import type { FrameRegion, RegionSpan } from '../../../../shared/records/vod.ts'
 import { compactRegions } from '../../../../shared/vod-timeline.ts'
 import { clampToBounds } from '../timeline/span.ts'
 
-/** Moves the camera in the whole stretch to which a time belongs. The first stretch also covers what is before it. */
+/**
+ * Moves the camera for the whole time range that contains this time. The first range also covers the time before it.
+ */
 export function setRegionAt(
   spans: readonly RegionSpan[] | undefined,
   atSec: number,
@@ -20,7 +22,7 @@ const MIN_SIDE = 0.05
 
 export type RegionGrip = 'move' | 'nw' | 'ne' | 'sw' | 'se'
 
-/** One axis: the near or the far edge follows the pointer, the other one stays. */
+/** Resizes along one axis: one edge follows the pointer, the other one stays. */
 function dragSide([from, length]: [number, number], by: number, edge: 'near' | 'far'): [number, number] {
   if (edge === 'far') return [from, clampToBounds(length + by, { min: MIN_SIDE, max: 1 - from })]
   const end = from + length
@@ -28,7 +30,7 @@ function dragSide([from, length]: [number, number], by: number, edge: 'near' | '
   return [start, end - start]
 }
 
-/** Moves or sizes a region by shares of the frame; it never leaves that. */
+/** Moves or resizes a region by shares of the picture. The region never leaves the picture. */
 export function dragRegion(grip: RegionGrip, { x, y, w, h }: FrameRegion, right: number, down: number): FrameRegion {
   if (grip === 'move')
     return {

@@ -2,11 +2,10 @@ import { MAX_CUT_POINTS, type CutPlan } from '../../../../shared/records/vod.ts'
 import { clampToBounds, type Bounds, type Span } from '../timeline/span.ts'
 
 /**
- * What the player cuts out of a stream recording: each section becomes a clip. Sections stand in order and never
- * overlap. An edit that changes nothing answers the very list it was given.
+ * The sections that the player cuts out of a stream recording. Each becomes a clip. They are sorted and never overlap.
+ * An edit that changes nothing returns the same list.
  */
 
-/** Shorter sections are not worth a clip. */
 const MIN_SECTION_SEC = 1
 
 export interface CutSection extends Span {
@@ -48,21 +47,21 @@ export function cutPlanFromSections(sections: Sections, durationSec: number): Cu
   }
 }
 
-/** Whether the recording can keep so many sections. */
+/** Whether the recording can store this many sections. */
 export const fitsCutPlan = (sections: Sections, durationSec: number) =>
   cutPlanFromSections(sections, durationSec).points.length <= MAX_CUT_POINTS
 
 export const indexSections = (sections: Sections): IndexedSection[] =>
   sections.map((section, index) => ({ ...section, index }))
 
-/** The place of the section that plays at this time, or -1. */
+/** The index of the section that contains this time, or -1. */
 export const sectionAt = (sections: Sections, atSec: number) =>
   sections.findIndex(({ startSec, endSec }) => startSec <= atSec && atSec < endSec)
 
-/** A new cut takes up a tenth of what the player sees. */
+/** A new section is as long as a tenth of what is visible. */
 export const defaultSectionLengthSec = (viewSec: number) => clampToBounds(viewSec / 10, { min: 5, max: 60 })
 
-/** Puts a section around a free time, as much of `wanted` as its neighbours leave. */
+/** Adds a section around a free time. It is shorter than `wanted` if its neighbours leave less room. */
 export function addSectionAround(sections: Sections, atSec: number, wanted: Span, durationSec: number): Sections {
   const isFree = atSec >= 0 && atSec < durationSec && sectionAt(sections, atSec) < 0
   if (!isFree) return sections
@@ -100,7 +99,7 @@ export function moveSectionEdge(
 export const removeSection = (sections: Sections, index: number): Sections =>
   sections[index] ? sections.toSpliced(index, 1) : sections
 
-/** What no section keeps. */
+/** The times that are in no section. */
 export function removedGaps(sections: Sections, durationSec: number): Span[] {
   const starts = [0, ...sections.map(({ endSec }) => endSec)]
   return starts
@@ -108,7 +107,10 @@ export function removedGaps(sections: Sections, durationSec: number): Span[] {
     .filter(({ startSec, endSec }) => endSec > startSec)
 }
 
-/** The section before or after the active one, or beside the playhead while none is active; -1 for none. */
+/**
+ * The index of the section before or after the active one or, if none is active, beside the playhead; -1 if there is
+ * none.
+ */
 export function neighbourSection(
   sections: Sections,
   { activeIndex, atSec }: { activeIndex: number | undefined; atSec: number },

@@ -1,7 +1,9 @@
 import { clampToBounds, type Span } from '../timeline/span.ts'
 import type { StreamMoment } from './stream-moments.ts'
 
-/** What a timeline draws of moments: those whose marks would cover each other share one, whatever their kinds. */
+/**
+ * Calculates the marks for moments on a timeline. Moments whose marks would overlap share one, whatever their kinds.
+ */
 
 const SINGLE_PX = 14
 const DIGIT_PX = 9
@@ -11,21 +13,21 @@ type Run = [StreamMoment, ...StreamMoment[]]
 
 export interface MomentMark {
   key: string
-  /** In order of time. */
+  /** Sorted by time. */
   moments: Readonly<Run>
   atSec: number
   startSec: number
   endSec: number
 }
 
-/** The time that a pixel of a lane covers; 0 until the lane has a width. */
+/** How many seconds one pixel of a lane covers; 0 until the lane has a width. */
 export const secPerPixel = (viewSec: number, laneWidthPx: number) =>
   viewSec > 0 && laneWidthPx > 0 ? viewSec / laneWidthPx : 0
 
 const markWidthPx = (count: number) =>
   count > 1 ? COUNT_EDGE_PX + DIGIT_PX * Math.max(2, `${count}`.length) : SINGLE_PX
 
-/** The moments are in order of time. Marks at either end of the lane stand wholly inside it. */
+/** `moments` must be sorted by time. Marks at either end of the lane are moved, so that they are completely inside. */
 export function marksOf(
   moments: readonly StreamMoment[],
   { secPerPx, durationSec }: { secPerPx: number; durationSec: number },
@@ -52,7 +54,7 @@ export function marksOf(
   })
 }
 
-/** Those in the view, and one on either side for the keys to go on to. */
+/** The visible marks, and one beyond each end, so that the keys can reach it. */
 export function marksAround(marks: readonly MomentMark[], { startSec, endSec }: Span): readonly MomentMark[] {
   const firstAfter = (sec: number) => {
     const place = marks.findIndex(({ atSec }) => atSec > sec)
@@ -61,7 +63,7 @@ export function marksAround(marks: readonly MomentMark[], { startSec, endSec }: 
   return marks.slice(Math.max(0, firstAfter(startSec) - 1), firstAfter(endSec) + 1)
 }
 
-/** Between two moments in order that do not fall together; infinite without such. */
+/** The smallest time between two successive moments that aren't simultaneous; Infinity if there are none. */
 export const smallestGap = (moments: readonly StreamMoment[]) =>
   Math.min(
     ...moments
@@ -70,5 +72,5 @@ export const smallestGap = (moments: readonly StreamMoment[]) =>
       .filter((gapSec) => gapSec > 0),
   )
 
-/** So many pixels lie between the closest that share a mark once the timeline has zoomed into it. */
+/** After zooming in on a shared mark, its closest moments are this many pixels apart. */
 export const SPLIT_PX = SINGLE_PX * 1.5

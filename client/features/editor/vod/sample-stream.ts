@@ -1,6 +1,6 @@
 import type { VodRecord } from '../../../../shared/records/vod.ts'
 
-/** For tests: the recording of a stream. */
+/** For tests: a stream recording. */
 export const sampleStream = (facts: Partial<VodRecord> = {}): VodRecord => ({
   id: 'vod-one',
   sessionClientId: 'one',

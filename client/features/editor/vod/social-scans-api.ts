@@ -1,6 +1,6 @@
 import { ask } from '../../../core/service/ask.ts'
 
-/** Asks whether the service would listen to a recording of this length. */
+/** Asks whether the service would search a recording of this length. */
 export const getSocialScanQuote = (durationSeconds: number) =>
   ask(
     'GET /api/social-scans/quote',

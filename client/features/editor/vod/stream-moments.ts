@@ -4,7 +4,7 @@ import type { ServerMoment } from '../../../../shared/service/streams.ts'
 import { wallMsToVodOffsetStrict } from '../../../../shared/vod-timeline.ts'
 import type { Span } from '../timeline/span.ts'
 
-/** What happened in a stream, from everyone who noted it, on the recording's own clock. */
+/** The moments of a stream from all sources, with their times in the recording. */
 
 export const LANES = ['gep', 'twitch-marker', 'hotkey', 'social'] as const
 type MomentSource = (typeof LANES)[number]
@@ -15,15 +15,15 @@ export interface StreamMoment {
   source: MomentSource
   category: string
   label?: string
-  /** Set by the player, who can take it away again. */
+  /** Added by the player, who can remove it. */
   isPin?: true
-  /** Of social moments. */
+  /** Only for moments of laughter and talk. */
   durationSec?: number
 }
 
 const CLIP_LEAD_SEC = 12
 const CLIP_TAIL_SEC = 6
-/** A game may report one goal more than once. */
+/** Games may report a goal again within this time. */
 const REPEATED_GOAL_SEC = 3
 
 const SERVER_SOURCES: Readonly<Record<string, MomentSource>> = {
@@ -36,7 +36,7 @@ const SERVER_SOURCES: Readonly<Record<string, MomentSource>> = {
 const fromRecord = ({ externalId: id, offsetMs, source, category, label }: VodMoment): StreamMoment =>
   defined({ id, offsetSec: offsetMs / 1000, source, category, label })
 
-/** The service counts from the start of the stream; what was not recorded has no place. */
+/** The service counts from the start of the stream. A moment that wasn't recorded is left out. */
 function fromServer(vod: VodRecord, { externalId: id, offsetMs, source, kind, label }: ServerMoment): StreamMoment[] {
   const placeMs = wallMsToVodOffsetStrict(vod.segments, (vod.streamStartedMs ?? NaN) + offsetMs)
   if (placeMs === undefined) return []
@@ -56,7 +56,7 @@ function withoutRepeatedGoals(moments: readonly StreamMoment[]): StreamMoment[] 
   })
 }
 
-/** In order of time, each with the label that the player gave it. */
+/** Sorted by time. Labels from the player replace the original ones. */
 export function mergeMoments(vod: VodRecord, serverMoments: readonly ServerMoment[] = []): StreamMoment[] {
   const { moments, pins = [], socialMoments = [], socialScan, momentLabels = {} } = vod
   const own: StreamMoment[] = [
@@ -83,7 +83,7 @@ export function mergeMoments(vod: VodRecord, serverMoments: readonly ServerMomen
 export const momentsInRange = (moments: readonly StreamMoment[], { startSec, endSec }: Span) =>
   byTime(moments.filter(({ offsetSec }) => offsetSec >= startSec && offsetSec < endSec))
 
-/** What a clip of a moment shows. */
+/** The part of the recording that a clip of this moment contains. */
 export const clipWindowAround = (atSec: number, durationSec: number): Span => ({
   startSec: Math.max(0, atSec - CLIP_LEAD_SEC),
   endSec: Math.min(durationSec, atSec + CLIP_TAIL_SEC),

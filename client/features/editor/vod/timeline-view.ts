@@ -4,7 +4,7 @@ import { clampToBounds, type Span } from '../timeline/span.ts'
 
 const MIN_VIEW_SEC = 10
 const ROUNDING_SEC = 1e-6
-/** A larger change of the playhead is a jump, not play. */
+/** If the playhead moves further at once, it has jumped. */
 const JUMP_SEC = 2
 
 export const fullView = (durationSec: number): Span => ({ startSec: 0, endSec: Math.max(0, durationSec) })
@@ -16,7 +16,7 @@ export const isZoomedIn = (view: Span, durationSec: number) =>
 const fittingLength = (length: number, durationSec: number) =>
   clampToBounds(length, { min: minViewLength(durationSec), max: durationSec })
 
-/** A window of this length, as near to its wanted start as the recording allows. */
+/** A view of this length, as close to the wanted start as the recording allows. */
 function viewFrom(startSec: number, length: number, durationSec: number): Span {
   if (!(durationSec > 0)) return { startSec: 0, endSec: 0 }
   const fitting = fittingLength(length, durationSec)
@@ -32,7 +32,7 @@ const viewAround = (atSec: number, length: number, durationSec: number) =>
 export const centerView = (view: Span, atSec: number, durationSec: number) =>
   viewAround(atSec, viewLength(view), durationSec)
 
-/** 2 shows half as much; the anchor stays where it is on the screen. */
+/** A factor of 2 shows half as much. The anchor stays at the same place on the screen. */
 export function zoomView(view: Span, factor: number, anchorSec: number, durationSec: number): Span {
   const length = viewLength(view)
   if (!(length > 0 && factor > 0)) return clampView(view, durationSec)
@@ -40,7 +40,7 @@ export function zoomView(view: Span, factor: number, anchorSec: number, duration
   return viewFrom(anchorSec - ((anchorSec - view.startSec) / length) * next, next, durationSec)
 }
 
-/** 0 shows the whole recording, 1 its shortest window. */
+/** 0 shows the whole recording, 1 the shortest possible part. */
 export function zoomLevel(view: Span, durationSec: number): number {
   const shortest = minViewLength(durationSec)
   const length = viewLength(view)
@@ -55,7 +55,7 @@ export function viewAtZoomLevel(view: Span, level: number, anchorSec: number, du
   return zoomView(view, viewLength(view) / length, anchorSec, durationSec)
 }
 
-/** Brings a section into view, large enough to be handled. */
+/** Shows a section of the recording, large enough to be edited. */
 export function revealInView(view: Span, target: Span, durationSec: number): Span {
   const length = viewLength(view)
   if (!(length > 0 && durationSec > 0)) return clampView(view, durationSec)
@@ -69,7 +69,7 @@ export function revealInView(view: Span, target: Span, durationSec: number): Spa
 
 const holds = ({ startSec, endSec }: Span, sec: number) => sec >= startSec && sec <= endSec
 
-/** Goes along with the playhead, unless the player has moved on to look at something else. */
+/** Moves the view with the playhead, unless the player has moved the view away from it. */
 export function followPlayhead(view: Span, previousSec: number, sec: number, durationSec: number): Span {
   if (holds(view, sec) || !isZoomedIn(view, durationSec)) return view
   const isJump = Math.abs(sec - previousSec) > JUMP_SEC
@@ -79,14 +79,14 @@ export function followPlayhead(view: Span, previousSec: number, sec: number, dur
   return viewFrom(sec - length / 10, length, durationSec)
 }
 
-/** Places the track of the whole recording behind a window that shows the view. */
+/** Places the track of the whole recording so that the window shows this view. */
 export function trackStyle(view: Span, durationSec: number) {
   const length = viewLength(view)
   if (!(durationSec > 0 && length > 0)) return { left: '0%', width: '100%' }
   return { left: `${(-view.startSec / length) * 100}%`, width: `${(durationSec / length) * 100}%` }
 }
 
-/** Where the name of a span stands in it, so that it shows although the span began before the view. */
+/** Moves a name to the right if its span begins before the view, so that it is visible. */
 export function nameStyle(span: Span, view: Span) {
   const hidden = clampToBounds((view.startSec - span.startSec) / viewLength(span), { min: 0, max: 1 })
   return { left: `${hidden * 100}%` }

@@ -12,12 +12,12 @@ interface SelectionOptions {
   sections: () => readonly CutSection[]
 }
 
-/** What the player wants to take into a video editor: moments, and whole sections. */
+/** What the player has selected for a video editor: moments, and whole sections. */
 export function useExportSelection({ record, moments, sections }: SelectionOptions) {
   const { t } = useI18n()
   const selected = shallowRef<ReadonlySet<string>>(new Set())
 
-  /** A section without a moment stands for one. */
+  /** A section without moments gets one, so that it can be exported. */
   const held = computed(() =>
     sections().map((section, index): readonly StreamMoment[] => {
       const inside = momentsInRange(moments(), section)
@@ -44,7 +44,7 @@ export function useExportSelection({ record, moments, sections }: SelectionOptio
     if (gone.length > 0) select(gone, false)
   })
 
-  /** What the host cannot find in the recording's own record. */
+  /** Moments that the host can't find in its record of the recording, so they are sent with the request. */
   const extraMoments = computed<ExportSourceMoment[]>(() => {
     const journal = new Set(record()?.moments.map(({ externalId }) => externalId))
     const listed = new Set(moments().map(({ id }) => id))

@@ -7,7 +7,7 @@ import { getBridge } from '../../../core/build.ts'
 import { nextFreeName } from '../markers/use-clip-markers.ts'
 import type { StreamSession } from './use-stream-session.ts'
 
-/** The player's own pins on a recording, and the names they give to its moments. */
+/** The player's own markers in a recording, and the names that they give to its moments. */
 export function useMomentEdits({ record, edit }: StreamSession) {
   const { t } = useI18n()
   const isPinning = ref(false)
@@ -25,7 +25,7 @@ export function useMomentEdits({ record, edit }: StreamSession) {
   return {
     isPinning,
     hasRoomForPin: computed(() => pins.value.length < MAX_VOD_PINS),
-    /** Answers the new pin's id once it is stored. */
+    /** Returns the new marker's id once it is stored. */
     async addPin(atSec: number): Promise<string | undefined> {
       if (!record.value || isPinning.value || pins.value.length >= MAX_VOD_PINS) return undefined
       const label = nextFreeName(pins.value, (n) => t('pages.captures.markers.defaultLabel', { n }))
@@ -34,7 +34,7 @@ export function useMomentEdits({ record, edit }: StreamSession) {
     },
     removePin: (pinId: string) => setPins(pins.value.filter(({ id }) => id !== pinId)),
 
-    /** Without a text, the moment has its first name again. */
+    /** Without a text, the moment gets its original name back. */
     async rename(momentId: string, text: string) {
       const label = clampText(text.trim(), MAX_MOMENT_LABEL).trim() || undefined
       const labels = defined({ ...record.value?.momentLabels, [momentId]: label })

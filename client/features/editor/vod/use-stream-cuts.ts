@@ -5,12 +5,12 @@ import { getBridge } from '../../../core/build.ts'
 import { cutPlanFromSections, fitsCutPlan, sectionsFromCutPlan, type CutSection } from './cut-sections.ts'
 import type { StreamSession } from './use-stream-session.ts'
 
-/** A drag changes the cuts with every move. */
+/** Dragging changes the sections with every movement, so saving waits until there was none for this long. */
 const SAVE_DELAY_MS = 400
 
-/** The sections that the player cuts out of a recording, kept with it. */
+/** The sections that the player cuts out of a recording. They are stored with it. */
 export function useStreamCuts({ record, edit, beforeLeave }: StreamSession, durationSec: () => number) {
-  /** Shows until the host has answered. */
+  /** The changed sections, shown until the host has stored them. */
   const draft = shallowRef<{ plan: CutPlan | undefined }>()
   const sections = computed(() =>
     sectionsFromCutPlan(draft.value ? draft.value.plan : record.value?.cuts, durationSec()),
@@ -32,7 +32,7 @@ export function useStreamCuts({ record, edit, beforeLeave }: StreamSession, dura
 
   return {
     sections,
-    /** False when the recording cannot keep so many. */
+    /** Returns false if there are more sections than the recording can store. */
     apply(next: readonly CutSection[]): boolean {
       if (!fitsCutPlan(next, durationSec())) return false
       draft.value = { plan: next.length > 0 ? cutPlanFromSections(next, durationSec()) : undefined }

@@ -22,7 +22,7 @@ interface StreamEditorOptions {
 
 export type StreamEditor = ReturnType<typeof useStreamEditor>
 
-/** What the viewer shows and changes of a stream recording. */
+/** Everything that the viewer shows and changes for a stream recording. */
 export function useStreamEditor({ clip, player, twitch }: StreamEditorOptions) {
   const { t } = useI18n()
   const session = useStreamSession({
@@ -58,7 +58,7 @@ export function useStreamEditor({ clip, player, twitch }: StreamEditorOptions) {
     selection: reactive(selection),
     edits: reactive(useMomentEdits(session)),
 
-    /** Cuts a section around each moment that lies in none, as far as the recording can keep more. */
+    /** Adds a section around each moment that isn't in one, until the recording can't store more. */
     cutAround(wanted: readonly StreamMoment[]): { added: readonly CutSection[]; isFull: boolean } {
       const before: readonly CutSection[] = cuts.sections.value
       let next = before
@@ -72,7 +72,7 @@ export function useStreamEditor({ clip, player, twitch }: StreamEditorOptions) {
       if (next !== before) cuts.apply(next)
       return { added: next.filter((section) => !before.includes(section)), isFull }
     },
-    /** Sections are named after the first moment that they hold. */
+    /** Names each section after its first moment. */
     named: (sections: readonly IndexedSection[]): IndexedSection[] =>
       sections.map((section) => {
         const [first] = momentsInRange(moments.value, section)

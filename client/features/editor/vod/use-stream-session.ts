@@ -8,25 +8,25 @@ import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { streamSessionsApi } from '../stream-sessions-api.ts'
 import { mergeMoments } from './stream-moments.ts'
 
-/** What the player changes here. All else in a record comes from the host alone. */
+/** The fields that the player can change here. All others only come from the host. */
 type Edited = Pick<VodRecord, 'pins' | 'momentLabels' | 'cuts' | 'facecam'>
 
 interface StreamSessionOptions {
   vod: () => VodSummary | undefined
-  /** The service can ask Twitch for the markers of the player's streams. */
+  /** Whether the service can get the markers of the player's streams from Twitch. */
   readsTwitchMarkers: () => boolean
 }
 
 export type StreamSession = ReturnType<typeof useStreamSession>
 
-/** The record behind a stream recording, and what the service knows of that stream. */
+/** The host's record of a stream recording, and what the service knows about the stream. */
 export function useStreamSession({ vod, readsTwitchMarkers }: StreamSessionOptions) {
   const account = useAuthenticationStore()
   const record = shallowRef<VodRecord>()
   const serverMoments = shallowRef<readonly ServerMoment[]>([])
   const syncStatus = ref<MarkerSyncStatus>()
   const leaveListeners: (() => void)[] = []
-  /** As the host has it; what it refuses goes back to this. */
+  /** The record as the host has stored it. Refused changes return to this. */
   let stored: VodRecord | undefined
   let loads = 0
 
@@ -41,7 +41,7 @@ export function useStreamSession({ vod, readsTwitchMarkers }: StreamSessionOptio
     return isAsked ? sessions.getStreamSessionMoments(serverSessionId) : known
   }
 
-  /** Tells the host about the markers, as it uses them to name automatic clips. */
+  /** Tells the host about markers from other sources, which it uses to name automatic clips. */
   function noteMarkers(known: VodRecord) {
     const markers = mergeMoments(known, serverMoments.value)
       .filter(({ source }) => source === 'twitch-marker')
@@ -79,7 +79,7 @@ export function useStreamSession({ vod, readsTwitchMarkers }: StreamSessionOptio
     if (record.value) noteMarkers(record.value)
   }
   watch(() => vod()?.sessionClientId, load, { immediate: true })
-  // The service may only learn about the stream while its recording is open here.
+  // The service may learn about the stream while its recording is open here.
   watch(() => vod()?.serverSessionId, askService)
 
   const stopListening = getBridge()?.vod?.onSessionUpdated((update) => {
@@ -97,7 +97,7 @@ export function useStreamSession({ vod, readsTwitchMarkers }: StreamSessionOptio
   const latestEdit = new Map<string, number>()
   let edits = 0
 
-  /** Shows a change at once, and takes it back if the host refuses it. */
+  /** Shows a change at once, and undoes it if the host refuses it. */
   async function edit(change: Patch<Edited>, send: (id: string) => Promise<VodRecord | undefined>): Promise<boolean> {
     const before = record.value
     if (!before) return false
@@ -119,7 +119,7 @@ export function useStreamSession({ vod, readsTwitchMarkers }: StreamSessionOptio
     serverMoments,
     syncStatus,
     edit,
-    /** Runs while the record is still there, before another one takes its place. */
+    /** The listener runs before the record is replaced by another one. */
     beforeLeave: (listener: () => void) => void leaveListeners.push(listener),
   }
 }

@@ -27,10 +27,10 @@ interface TimelineViewOptions {
   currentTime: () => number
 }
 
-/** The part of a recording that its lanes show: zoomed, moved, and taken along by the playhead. */
+/** The visible part of a recording's timeline. It can be zoomed and moved, and follows the playhead. */
 export function useTimelineView({ durationSec, currentTime }: TimelineViewOptions) {
   const view = shallowRef<Span>(fullView(durationSec()))
-  /** The player drags something on the timeline, which has to stay in its place. */
+  /** The player is dragging something on the timeline, so the view must not move. */
   const isHeld = ref(false)
 
   watch(durationSec, (length) => (view.value = fullView(length)))
@@ -62,7 +62,7 @@ export function useTimelineView({ durationSec, currentTime }: TimelineViewOption
     }
   }
 
-  /** The keys also reach what lies outside the view. */
+  /** The keys can focus marks outside of the view, which is then moved there. */
   function onFocus({ target }: FocusEvent) {
     const lane = target instanceof Element ? target.closest(WINDOWS) : null
     if (!lane || !(target instanceof Element)) return
@@ -85,7 +85,7 @@ export function useTimelineView({ durationSec, currentTime }: TimelineViewOption
     zoomBy,
     fit: () => (view.value = fullView(durationSec())),
     reveal: (section: Span) => (view.value = revealInView(view.value, section, durationSec())),
-    /** Answers false when that shows no less than now. */
+    /** Returns false if the view already shows that little or less. */
     closeIn(startSec: number, length: number): boolean {
       const next = clampView({ startSec, endSec: startSec + length }, durationSec())
       if (viewLength(next) >= viewLength(view.value)) return false

@@ -1,9 +1,12 @@
 import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
 
-/** How much of each card shows, for all that could play; those that came first stand first. */
+/** The visible share of each card that could play, in the order in which they were added. */
 const shares = shallowReactive(new Map<symbol, number>())
 
-/** Of all cards on the page only the one that shows most may play its trailer; of equal ones the first that came. */
+/**
+ * Lets only the most visible card on the page play its trailer. If two are equally visible, the one that was added
+ * first plays.
+ */
 export function useAutoplaySlot({ isEligible, share }: { isEligible: () => boolean; share: () => number }) {
   const slot = Symbol('trailer')
 

@@ -2,7 +2,7 @@ const STORE_FILMS_HOST = '.steamstatic.com'
 
 const hostOf = (address: string | null) => (address && URL.canParse(address) ? new URL(address).hostname : undefined)
 
-/** Whether a trailer comes from a place that is quick enough to start by itself. */
+/** Whether a trailer comes from a server that is fast enough for automatic play. */
 export function isAutoplayFriendly(
   { url, source }: { url: string; source: string },
   coverLink: string | null,
@@ -11,10 +11,10 @@ export function isAutoplayFriendly(
   return source === 'YOUTUBE' || (host !== undefined && (host.endsWith(STORE_FILMS_HOST) || host === hostOf(coverLink)))
 }
 
-/** The player pays for what is loaded, or has little of it left. */
+/** The player has asked the browser to save data. */
 export const savesData = () => Object(Reflect.get(navigator, 'connection')).saveData === true
 
-/** "OPEN_WORLD" and "openWorld" as "Open World". */
+/** "OPEN_WORLD" and "openWorld" become "Open World". */
 export const prettyTag = (tag: string) =>
   tag
     .replaceAll('_', ' ')

@@ -2,9 +2,9 @@ import { isRecord } from '../../../../shared/is-record.ts'
 import { parseJson } from '../../../../shared/parse-json.ts'
 import type { GameEvent } from '../../../domain/posts/post.ts'
 
-/** A moment as the win card shows it. */
+/** What the card for a game event shows. */
 export interface WinCard {
-  /** How it ended, before the game's name. */
+  /** The result, shown before the game's name. */
   readonly chip?: { readonly icon: string; readonly labelKey?: string; readonly text?: string }
   readonly characterName?: string | undefined
   readonly rank?: string | undefined
@@ -13,7 +13,7 @@ export interface WinCard {
 }
 
 interface StatSlot {
-  /** Below `wins.card.slots`. */
+  /** A key in the section `wins.card.slots`. */
   readonly labelKey: string
   readonly value: string
   readonly numeric: boolean
@@ -22,7 +22,7 @@ interface StatSlot {
 const MAX_SLOTS = 3
 const HIGHLIGHT: WinCard = { slots: [] }
 
-/** What a game tells is loose: a fact of another kind than expected counts as not told. */
+/** The facts from games have no fixed form. Those of an unexpected type are ignored. */
 function readFacts(meta: string | null | undefined) {
   const values = parseJson(meta ?? '')
   if (!isRecord(values)) return undefined
@@ -149,7 +149,7 @@ const kinds: Readonly<Record<string, (facts: Facts) => WinCard | undefined>> = {
   GOAL: goal,
 }
 
-/** An event that lacks what makes it one is a plain highlight, without outcome and figures. */
+/** An event without its necessary facts becomes a plain highlight, without result and figures. */
 export function toWinCard(event: Pick<GameEvent, 'eventCategory' | 'meta'> | null | undefined): WinCard {
   const facts = readFacts(event?.meta)
   return (facts && event && kinds[event.eventCategory]?.(facts)) || HIGHLIGHT

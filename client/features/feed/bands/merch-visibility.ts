@@ -10,7 +10,7 @@ const isStoredAsHidden = () => !replaysOneTimePrompts() && Number(readStored(KEY
 /** Whether the shop's card is shown. A player who hides it doesn't see it for a month. */
 export function useMerchVisibility() {
   const hidden = ref(isStoredAsHidden())
-  /** Where the player has just hidden it, and may bring it back. */
+  /** The place where the player has just hidden it, and can show it again. */
   const hiddenSlot = ref<string | null>(null)
 
   return {

@@ -1,7 +1,8 @@
 import { defineAsyncComponent } from 'vue'
 import { withTexts } from '../../../i18n/index.ts'
 
-// Posts are there at once. Everything else stands further down, and its code comes with the first of its kind.
+// Posts are loaded with the feed. All other cards are further down, so their code is loaded when the first of them
+// appears.
 export const ActivityFeedCard = defineAsyncComponent(
   withTexts(() => import('../bands/ActivityFeedCard.vue'), 'pages.activities'),
 )

@@ -4,13 +4,13 @@ import type { AchievementProgress } from '../../../domain/achievements/achieveme
 export interface QuestRow {
   readonly goal: AchievementProgress
   readonly action: QuestAction | undefined
-  /** `action`: the one next step, which gets a button. */
+  /** `action`: the next step, which has a button. */
   readonly state: 'done' | 'action' | 'todo'
-  /** It waits on the desktop, and there is none to be had here. */
+  /** The step needs the desktop app, which can't be installed here. */
   readonly isElsewhere: boolean
 }
 
-/** The player's list of things to do. Only the first steps name a next one. */
+/** The lines of the list. Only the list of first steps has a next one. */
 export function questRows(goals: readonly AchievementProgress[], path: string, isFirstSteps: boolean): QuestRow[] {
   const actions = goals.map((goal) => questAction(goal, path))
   const next = isFirstSteps ? actions.findIndex(Boolean) : -1

@@ -7,11 +7,11 @@ export type GalleryItem =
       readonly kind: 'video'
       readonly url: string
       readonly source: string
-      /** Stands there until the film plays. */
+      /** Shown until the video plays. */
       readonly posterUrl?: string | undefined
     }
 
-/** A game's picture, then its trailer. */
+/** The game's picture, then its trailer. */
 export function galleryOf({ storeImageUrl, trailerVideoUrl, trailerSource }: Game): readonly GalleryItem[] {
   const items: GalleryItem[] = []
   if (storeImageUrl) items.push({ kind: 'image', url: storeImageUrl })

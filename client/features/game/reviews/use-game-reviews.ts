@@ -15,7 +15,7 @@ const SORTS = {
 type Sort = keyof typeof SORTS
 export const reviewSorts = Object.keys(SORTS) as readonly Sort[]
 
-/** What players have written about a game, a page at a time. */
+/** The reviews of a game, loaded page by page. */
 export function useGameReviews(externalGameId: string) {
   const { getRatingsByExternalGameId, getRatingCountByExternalGameId } = useRatingApi()
   const sort = ref<Sort>('sortNewest')

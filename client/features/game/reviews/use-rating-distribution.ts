@@ -7,7 +7,7 @@ const STARS = [5, 4, 3, 2, 1] as const
 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0)
 
-/** How many players gave a game how many stars, and the average of that. */
+/** How many players have given each number of stars, and their average. */
 export function useRatingDistribution(externalGameId: string) {
   const { getRatingDistributionByExternalGameId } = useRatingApi()
   const distribution = useRead(() => settled(getRatingDistributionByExternalGameId(externalGameId)))
@@ -18,11 +18,11 @@ export function useRatingDistribution(externalGameId: string) {
   return {
     distribution,
     total,
-    /** Nothing while nobody has rated the game. */
+    /** Undefined if nobody has rated the game. */
     average: computed(() =>
       total.value > 0 ? sum(rows.value.map(({ stars, count }) => stars * count)) / total.value : undefined,
     ),
-    /** In percent of all reviews, which may be more than were counted here. */
+    /** The shares in percent of all reviews, whose number may be higher than what was counted here. */
     sharesOf(reviewCount: number) {
       const all = Math.max(reviewCount, total.value)
       return rows.value.map(({ stars, count }) => ({ stars, percent: all > 0 ? Math.round((count / all) * 100) : 0 }))

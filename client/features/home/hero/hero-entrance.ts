@@ -7,7 +7,7 @@ const EASE = 'cubic-bezier(0.25, 1, 0.5, 1)'
  */
 const FAINT = 0.01
 
-/** By the `data-entrance` of its element: from where it comes, in pixels, and when, in milliseconds. */
+/** By `data-entrance`: the element's initial distance in pixels, and its start in milliseconds. */
 const STEPS = {
   tagline: { from: '0 20px', delay: 0, duration: 600 },
   title: { from: '0 34px', delay: 250, duration: 900 },
@@ -16,7 +16,7 @@ const STEPS = {
   stage: { from: '60px 0', delay: 700, duration: 1100 },
 }
 
-/** Lets the parts of the page's head come in one after the other, once somebody looks at the page. */
+/** Lets the parts of the page's top appear one after another, as soon as the page is visible. */
 export function useHeroEntrance(hero: Readonly<Ref<HTMLElement | null>>) {
   let animations: Animation[] = []
   const stopWaiting = new AbortController()

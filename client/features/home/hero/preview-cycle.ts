@@ -2,12 +2,12 @@ import { onMounted, onScopeDispose, type Ref, ref } from 'vue'
 import { motionReduced } from '../../../core/screen/motion.ts'
 
 const PAUSE_MS = 4500
-/** After the film's own end has been missed. */
+/** The time after which the video is ended if its own end event doesn't come. */
 const GRACE_MS = 1500
-/** For a film that doesn't say how long it is. */
+/** The longest time for a video that doesn't tell its length. */
 const LONGEST_MS = 75_000
 
-/** Shows a film again and again, with a pause before each time. It never shows to those who want no motion. */
+/** Plays a video again and again, with a pause before each time. It never plays if the player wants reduced motion. */
 export function usePreviewCycle(film: Readonly<Ref<HTMLVideoElement | null>>) {
   const isShown = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -23,7 +23,7 @@ export function usePreviewCycle(film: Readonly<Ref<HTMLVideoElement | null>>) {
     isShown.value = true
     video.muted = true
     video.currentTime = 0
-    video.play().catch(() => {}) // the picture before the film shows instead
+    video.play().catch(() => {}) // its preview picture is shown instead
     const lengthMs = video.duration * 1000
     after(lengthMs > 0 && Number.isFinite(lengthMs) ? lengthMs + GRACE_MS : LONGEST_MS, hide)
   }

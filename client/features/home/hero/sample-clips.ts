@@ -1,4 +1,4 @@
-/** The library that the page's picture of the program shows. */
+/** A clip in the library that the picture of the program shows. */
 export interface SampleClip {
   readonly game: string
   readonly picture: string

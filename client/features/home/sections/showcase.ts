@@ -14,10 +14,10 @@ const SHOWCASE = {
 const getShowcase = () =>
   readResult(ask('GET /api/landing/showcase', {}, { asGuest: true, needs: SHOWCASE }), 'Error fetching the showcase:')
 
-/** As many cards as stand beside each other. */
+/** The number of cards in a row. */
 export const PLACES = 3
 
-/** What players do right now: one stream, if there is any, and then clips. */
+/** What players are currently doing: one stream, if there is any, and then clips. */
 export function useShowcase() {
   const showcase = useRead(getShowcase)
   const stream = computed(() => showcase.data?.liveStreams[0])

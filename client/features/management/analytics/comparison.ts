@@ -20,7 +20,7 @@ export interface Comparison {
 
 const INTERVALS = ['d7', 'd14', 'd30'] as const
 
-/** The same measure from both, side by side. */
+/** The figures from both sources for the same days. */
 export function compare(measure: Measure, { growth, activeUsers, kestovaHeadline, overwolf }: ComparedSources) {
   const overDays = (
     own: readonly { readonly date: string; readonly value: number }[],
@@ -58,7 +58,7 @@ export function compare(measure: Measure, { growth, activeUsers, kestovaHeadline
   return comparisons[measure]()
 }
 
-/** The newest day that both know, or the first interval. */
+/** The latest day for which both have a figure; for retention, the first interval. */
 export function latestPair(measure: Measure, { labels, own, platform }: Comparison) {
   const pairs = labels.map((label, place) => ({ label, own: own[place] ?? null, platform: platform[place] ?? null }))
   const isWhole = (pair: (typeof pairs)[number]): pair is { label: string; own: number; platform: number } =>

@@ -16,7 +16,7 @@ export interface FeatureGroup {
   readonly rows: readonly FeatureRow[]
 }
 
-/** What players do by themselves, and what they do with others. Groups without features are left out. */
+/** Groups the features by what players do alone and with others. Leaves out empty groups. */
 export const featureGroups = (features: readonly FeatureUse[]): FeatureGroup[] =>
   GROUPS.map((key) => ({
     key,

@@ -28,7 +28,7 @@ const DASHBOARD = {
   retention: {},
 } as const
 
-/** What the platform reports of the desktop app, as the service has collected it. */
+/** The platform's reports about the desktop app, as the service has collected them. */
 export const overwolfApi = {
   getOverview: () =>
     readResult(
@@ -39,7 +39,7 @@ export const overwolfApi = {
       ),
       FAILURE,
     ),
-  /** The latest one, unless a day is given. */
+  /** Without a date, the latest table. */
   getSnapshot: (key: string, date?: string) =>
     readResult(
       ask(

@@ -1,7 +1,7 @@
 import { addDays, addMonths } from '../../../core/time/day.ts'
 import type { OverwolfDashboard } from './overwolf-api.ts'
 
-/** The platform counts who comes back by the day, the week and the month in which they installed. */
+/** The platform groups new users by the day, week or month in which they installed the app. */
 const COHORTS = {
   7: { list: 'd7', endOf: (day: string) => addDays(day, 1) },
   14: { list: 'd14', endOf: (day: string) => addDays(day, 7) },
@@ -10,7 +10,10 @@ const COHORTS = {
 
 const isReported = (interval: number): interval is keyof typeof COHORTS => interval in COHORTS
 
-/** For each day the platform's figure of the cohort that it falls in; nothing for intervals that it doesn't report. */
+/**
+ * For each day, the platform's figure for the group to which it belongs. Undefined for intervals that the platform
+ * doesn't report.
+ */
 export function platformRetention(
   days: readonly string[],
   interval: number,

@@ -20,7 +20,7 @@ const TILES = [
 const LINE_DAYS = 30
 const FRESH_DAYS = 3
 
-/** The platform's newest figures, each with what has become of it in the last weeks. */
+/** The platform's latest figures, each with its development in the last weeks. */
 export const platformTiles = ({ headline, days }: OverwolfDashboard, today: string, word: Word) =>
   TILES.map(({ key, field, write, color, isRiseGood }) => {
     const label = word(`overwolfBox.${key}`)

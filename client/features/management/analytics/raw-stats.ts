@@ -1,16 +1,16 @@
 import type { OverwolfHeadline } from './overwolf-api.ts'
 
-/** What may stand in the platform's tables, as a cell says it. */
+/** Any value in the platform's tables as a text. */
 export function cellText(value: unknown, number: (value: number) => string): string {
   if (value === null || value === undefined || value === '') return '–'
   if (typeof value === 'number') return number(value)
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
-/** The same in every row. */
+/** Left out, because it is the same in every row. */
 const OWN_APP = 'app_id'
 
-/** All columns that any row has, in the order in which they first come. */
+/** The columns of all rows, in the order in which they first appear. */
 export const columnsOf = (rows: readonly Readonly<Record<string, unknown>>[]) =>
   [...new Set(rows.flatMap((row) => Object.keys(row)))].filter((name) => name !== OWN_APP)
 
@@ -22,7 +22,7 @@ interface Tile {
 
 const isoDay = (moment: string | null | undefined) => moment?.slice(0, 10) ?? ''
 
-/** The platform's own headline, as far as it has one, in the language of the staff. */
+/** The platform's main figures, as far as they exist, in the language of the staff member. */
 export function headlineTiles(headline: OverwolfHeadline, locale: string, vsLastWeek: (change: string) => string) {
   const write = (options: Intl.NumberFormatOptions = {}) => {
     const format = new Intl.NumberFormat(locale, options)

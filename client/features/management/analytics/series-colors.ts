@@ -3,7 +3,7 @@ export const VIOLET = 'var(--color-violet-400)'
 export const LIME = 'var(--color-lime-400)'
 export const PINK = 'var(--color-pink-400)'
 
-/** For lines that have nothing but their colour to tell them apart. */
+/** Colours for lines that can only be told apart by them. */
 export const PALETTE = [
   TEAL,
   VIOLET,

@@ -10,7 +10,7 @@ import { overwolfApi } from './overwolf-api.ts'
 const PLATFORM_DAYS = 90
 const TOAST_MS = 3000
 
-/** Parts that fail together say so in one notice. */
+/** Shows a single message if several parts fail together. */
 export function useFailureToast(...parts: readonly Read<unknown>[]) {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -18,19 +18,19 @@ export function useFailureToast(...parts: readonly Read<unknown>[]) {
   for (const part of parts) onReadFailed(part, say)
 }
 
-/** What the dashboard shows, each part read for itself, and the windows that are chosen. */
+/** The data of the dashboard and the chosen periods. Each part is loaded by itself. */
 export function useDashboard() {
   const api = useManagementApi()
   const [growthDays, activeDays, retentionInterval] = [ref(30), ref(30), ref(30)]
 
   const analytics = useRead(api.getAdminAnalytics)
   const growth = useRead(() => api.getUserGrowth(growthDays.value), { by: () => growthDays.value })
-  // Its box says itself what is wrong.
+  // No message is needed, because its card shows the failure.
   const platform = useRead(() => overwolfApi.getDashboard(PLATFORM_DAYS))
   const trends = useRead(() => api.getEngagementTrends(activeDays.value, retentionInterval.value), {
     by: () => [activeDays.value, retentionInterval.value],
   })
-  // Both are counted from the same records, which takes the service long enough once.
+  // Loaded after the trends. The service calculates both from the same records, which takes long enough once.
   const headline = useRead(api.getEngagementHeadline, { isLazy: true })
   void until(() => trends.status)
     .not.toBe('loading')

@@ -11,7 +11,7 @@ export type {
   UserGrowth,
 } from '../../../../shared/service/management/analytics.ts'
 
-/** Figures are counted when they are asked for, which takes its time. */
+/** The longest times for these requests. Statistics are only calculated when they are requested. */
 const [MINUTE_MS, TRENDS_MS, HEADLINE_MS, USAGE_MS] = [60_000, 130_000, 310_000, 75_000]
 
 export const RETENTION = { nothingOr: { cohortsFrom: '', cohortsTo: '' } } as const

@@ -5,7 +5,7 @@ import { logged, readResult } from '../../../core/service/quiet.ts'
 
 export type { BatchJob, EnrichmentType } from '../../../../shared/service/management/catalogue.ts'
 
-/** Work that the service does by itself once it is started; its log tells how it went. */
+/** Tasks that the service carries out by itself. Its log contains the results. */
 const CATALOGUE_TASKS = {
   triggerEmbeddingRecomputation: ['recompute-embeddings', 'Failed to trigger embedding recomputation:'],
   triggerExplicitContentCleanup: ['clean-explicit-content', 'Failed to trigger explicit content cleanup:'],
@@ -45,7 +45,7 @@ export const catalogueApi = {
     const [task, failure] = CATALOGUE_TASKS[name]
     return logged(ask('POST /api/management/tasks/:task', { task }), failure)
   },
-  /** Answers how many games may be looked up again. */
+  /** Returns how many icons can be looked up again. */
   retryFailedIconLookups: async () => {
     const call = ask('POST /api/management/tasks/icon-backfill/retry-failed', {}, { needs: { reset: 0 } })
     return (await logged(call, 'Failed to retry failed icon lookups:')).reset

@@ -15,7 +15,7 @@ export const clipsApi = {
       ask('GET /api/management/clips', { query: { page, size, ...wish } }, { needs: { content: [CLIP] } }),
       'Failed to fetch clips:',
     ),
-  /** Answers how many clips changed. */
+  /** Returns how many clips have changed. */
   updateClipTags: (postIds: readonly string[], tags: readonly ClipTag[], mode: 'ADD' | 'REMOVE') =>
     logged(
       ask('PATCH /api/management/clips/tags', { body: { postIds, tags, mode } }, { needs: 0 }),

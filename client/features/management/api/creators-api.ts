@@ -90,7 +90,7 @@ export const creatorsApi = {
       ask('GET /api/management/creators/broadcast/audience', {}, { needs: { creators: 0 } }),
       'Failed to count the creators:',
     ),
-  /** With the same key it goes out only once. */
+  /** Repeated with the same key, it is only sent once. */
   sendCreatorBroadcast: (message: Broadcast, requestKey: string) =>
     logged(
       ask(

@@ -44,7 +44,7 @@ export const gamesApi = {
       ask('GET /api/management/game-titles/search', { query: { search, limit } }, { needs: [TITLE] }),
       'Failed to search game titles:',
     ),
-  /** The first one goes; its listings move to the second. */
+  /** Deletes the first title, and moves its entries to the second. */
   mergeGameTitles: (titleId: string, targetId: string) =>
     logged(
       ask('POST /api/management/game-titles/:titleId/merge-into/:targetId', { titleId, targetId }),

@@ -6,9 +6,9 @@ export const toPage = <Item>({ items, total }: ItemsPage<Item>, number: number, 
   page: { number, totalPages: Math.ceil(total / size), totalElements: total },
 })
 
-/** One page of a list that the service always sends whole. */
+/** A page of a list that the service only sends as a whole. */
 export const pageIn = <Item>(all: readonly Item[], number: number, size: number): Page<Item> =>
   toPage({ items: all.slice(number * size, (number + 1) * size), total: all.length }, number, size)
 
-/** Empty words and missing choices are not asked for. */
+/** Leaves out empty texts and choices. */
 export const given = <Value extends string>(value: Value | '' | undefined) => value || undefined

@@ -1,4 +1,4 @@
-/** Whole accounts and what hangs on them go one by one. */
+/** Accounts are deleted one by one with everything that belongs to them, which takes long. */
 export const DELETION_MS = 310_000
-/** Films, sounds and other files, over slow lines. */
+/** For uploads and downloads of videos, sounds and other files over slow connections. */
 export const TRANSFER_MS = 15 * 60_000

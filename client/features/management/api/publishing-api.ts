@@ -29,10 +29,10 @@ export const publishingApi = {
       ask('POST /api/management/email/test', { body: test }, { needs: { results: [{}] } }),
       'Failed to send test emails:',
     ),
-  /** Answers the setting as it is stored now. */
+  /** Returns the setting as it is stored now. */
   updateAppConfigData: (setting: { key: AppConfigKey; value: string }) =>
     logged(ask('PATCH /api/management/config', { body: setting }, { needs: {} }), 'Failed to update app config data:'),
-  /** Nothing before the first one was written. */
+  /** Undefined if there has never been one. */
   getUpdateLogDraft: () =>
     logged(
       ask('GET /api/update-log/manage', {}, { needs: { nothingOr: UPDATE_LOG } }),

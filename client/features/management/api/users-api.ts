@@ -8,7 +8,7 @@ export type { UnderageAccount, UnderThirteenPurge } from '../../../../shared/ser
 const PURGE = { accounts: [{ userId: '' }] } as const
 
 export const usersApi = {
-  /** By their whole name. */
+  /** Finds players by their complete name. */
   findUsers: (name: string, size: number) =>
     logged(
       ask(

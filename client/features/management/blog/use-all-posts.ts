@@ -10,14 +10,14 @@ import type { StaffActions } from '../frame/staff-actions.ts'
 
 const PAGE_SIZE = 10
 
-/** Which of them show. */
+/** The filters of the list. */
 interface Shown {
   readonly status: BlogPostStatus | ''
   readonly page: number
   readonly size: number
 }
 
-/** Every article there is. Published ones can go into the archive, out of readers' sight, and come back. */
+/** All articles. Published ones can be archived, which hides them from readers, and published again. */
 export function useAllPosts(actions: StaffActions) {
   const { t } = useI18n()
   const toast = useKestovaToast()

@@ -5,7 +5,7 @@ import type { TableAction, TableColumn } from '../../../widgets/table/table-colu
 
 const TONES = { PENDING: 'warning', APPROVED: 'success', DENIED: 'danger', ARCHIVED: 'muted' } as const
 
-/** What tables of articles have in common. */
+/** The columns that all tables of articles have. */
 export function usePostColumns() {
   const { t } = useI18n()
   const router = useRouter()

@@ -4,12 +4,11 @@ import { saveFile } from '../../../core/save-file.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useCareersApi } from '../../../domain/careers/careers-api.ts'
 
-/** Saves the resumes that came with applications, each once at a time. */
 export function useResumeDownload() {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const { downloadResume } = useCareersApi()
-  /** The applications whose resume is on its way. */
+  /** The ids of applications whose resume is being downloaded. */
   const downloading = ref<ReadonlySet<string>>(new Set())
 
   async function download(id: string) {

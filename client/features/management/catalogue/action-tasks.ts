@@ -4,7 +4,6 @@ import { oneShotTask, type OneShotTask } from './one-shot-tasks.ts'
 
 const MOST_TAGS = 6
 
-/** How each enrichment is named, asked about and drawn. */
 export const ENRICHMENTS: Readonly<Record<EnrichmentType, { label: string; question: string; icon: string }>> = {
   tag_mapping: { label: 'batchTagMapping', question: 'batchTagConfirmMessage', icon: 'tabler-tag' },
   description: { label: 'batchDescription', question: 'batchDescConfirmMessage', icon: 'tabler-notes' },
@@ -17,7 +16,7 @@ const SKIPPED: Readonly<Record<string, string>> = {
   already_queued_for_retry: 'batchSubmitAlreadyQueued',
 }
 
-/** Hands the games that wait for an enrichment out. */
+/** A task that starts a batch job for all games that wait for an enrichment. */
 function submission(type: EnrichmentType, onSubmitted: () => void): OneShotTask {
   const { submitBatchEnrichment } = useManagementApi()
   const { label, question } = ENRICHMENTS[type]
@@ -34,7 +33,7 @@ function submission(type: EnrichmentType, onSubmitted: () => void): OneShotTask 
   }
 }
 
-/** The tasks of the console's "Action Triggers", under their headings. */
+/** The tasks in the section "Action Triggers", with their headings. */
 export function actionTasks(onSubmitted: () => void) {
   const { retryFailedIconLookups, resetOvertaggedGames } = useManagementApi()
   return {

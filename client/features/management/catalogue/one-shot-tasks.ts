@@ -5,27 +5,27 @@ import { useManagementApi } from '../api/management-api.ts'
 import { askFirst } from '../frame/questions.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
 
-/** How a start went, in a text of the section. */
+/** The key of a text that says what has happened. */
 interface Outcome {
   readonly text: string
   readonly values?: Readonly<Record<string, unknown>>
-  /** Nothing went wrong, but nothing was started either. */
+  /** Nothing has failed, but there was nothing to do. */
   readonly isSkipped?: boolean
 }
 
-/** Work that the service does by itself once it is started. All texts are named within the section's. */
+/** A task that the service carries out by itself. All keys of texts belong to the section. */
 export interface OneShotTask {
-  /** Names the button, and its question. */
+  /** The key for the button, which the question uses, too. */
   readonly label: string
   readonly question: string
   readonly failure: string
-  /** Stands below the button. */
+  /** Shown below the button. */
   readonly hint?: string
   readonly severity?: 'warn'
   readonly start: () => Promise<Outcome>
 }
 
-/** A task whose texts all begin alike; its label has a name of its own where `words` differ from it. */
+/** Creates a task whose keys begin with the same word. Set `words` if that isn't the label. */
 export function oneShotTask(
   label: string,
   start: CatalogueTask | (() => Promise<Outcome['values']>),
@@ -44,7 +44,7 @@ export function oneShotTask(
   }
 }
 
-/** Asks before a task of the section, starts it, and says whether the service took it. One starts at a time. */
+/** Asks before starting a task, and reports whether the service has accepted it. Only one can be started at a time. */
 export function useOneShotTasks(section: string) {
   const { t } = useI18n()
   const toast = useKestovaToast()

@@ -11,12 +11,12 @@ import { useSectionOpened } from '../frame/section-opened.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
 
 const POLL_MS = 15_000
-/** A new job shows up a moment after it was submitted. */
+/** How long it takes until a new job is listed. */
 const SUBMITTED_MS = 2000
-/** On a page. */
+/** The number of jobs on a page. */
 const SHOWN = 3
 
-/** The jobs that were handed out, followed while the section is open, and how many games wait for the next ones. */
+/** The batch jobs, updated while the section is open, and how many games wait for the next ones. */
 export function useBatchJobs() {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -72,7 +72,7 @@ export function useBatchJobs() {
     /** How many games wait for each type. */
     counts,
     loadSoon,
-    /** The job whose results are being brought in. */
+    /** The job whose results are being imported. */
     importing,
     importJob,
   }

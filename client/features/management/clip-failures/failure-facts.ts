@@ -2,7 +2,7 @@ import type { ClipFailure } from './clip-failures-api.ts'
 
 const GIB = 1024 ** 3
 
-/** One line for each entry; what is no list of entries shows as it came. */
+/** Puts each entry into its own line. A text that isn't a list of entries stays as it is. */
 export function formatLogTail(text: string | null | undefined): string {
   if (!text) return ''
   try {
@@ -16,7 +16,7 @@ export function formatLogTail(text: string | null | undefined): string {
 
 const saidNumber = (value: number | null | undefined) => value?.toString()
 
-/** How things stood when the clip failed. What a desktop did not tell has no value. */
+/** The situation in which the clip failed. Facts that the desktop hasn't reported are undefined. */
 export function factsOf(failure: ClipFailure, word: (key: string) => string, [yes, no]: readonly [string, string]) {
   const saidChoice = (value: boolean | null | undefined) =>
     typeof value === 'boolean' ? (value ? yes : no) : undefined

@@ -1,6 +1,6 @@
 import { useI18n } from 'vue-i18n'
 
-/** Says when something was, in the reader's own time; a text that is no date stays as it is. */
+/** Formats a time in the reader's time zone. A text that isn't a date stays as it is. */
 export function useFailureDate() {
   const { locale } = useI18n()
   return (text: string | null | undefined) => {

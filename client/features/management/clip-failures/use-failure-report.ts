@@ -9,12 +9,12 @@ import { useStaffActions } from '../frame/staff-actions.ts'
 import { useClipFailureDiagnosticsApi, type FailureStatus } from './clip-failures-api.ts'
 
 interface Listeners {
-  /** Its status may be another one now. */
+  /** Called when the status may have changed. */
   changed(): unknown
   unreadable(): void
 }
 
-/** One report, and what staff do with it. */
+/** A report, and the actions of staff. */
 export function useFailureReport(reportId: string, { changed, unreadable }: Listeners) {
   const { t } = useI18n()
   const word = (key: string) => t(`pages.mgmt.clipFailures.${key}`)

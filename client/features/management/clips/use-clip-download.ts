@@ -13,7 +13,7 @@ export function useClipDownload() {
   const downloading = ref('')
 
   return {
-    /** The id of the clip that is on its way; empty while none is. */
+    /** The id of the clip that is being downloaded; empty if there is none. */
     downloading: readonly(downloading),
     async download(clip: PublishedClip) {
       downloading.value = clip.postId

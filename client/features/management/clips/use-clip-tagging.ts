@@ -7,7 +7,7 @@ import type { PublishedClip } from '../api/clips-api.ts'
 import { useManagementApi } from '../api/management-api.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
 
-/** Gives clips a tag or takes it from them. Their rows change in place, also where they no longer fit the filter. */
+/** Adds tags to clips, or removes them. Changed clips stay in the list even if they don't fit the filter any more. */
 export function useClipTagging(list: NumberedList<PublishedClip>) {
   const { t } = useI18n()
   const word = (key: string, values = {}, count = 0) => t(`pages.mgmt.clipFinder.${key}`, values, count)

@@ -6,7 +6,7 @@ import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useManagementApi } from '../api/management-api.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
 
-/** A letter to all creators: written here, tried on oneself, then sent. */
+/** A mail to all creators. It can be sent to oneself first, as a test. */
 export function useBroadcast() {
   const { t } = useI18n()
   const word = (key: string, values = {}) => t(`pages.mgmt.creatorBroadcast.${key}`, values)
@@ -14,7 +14,7 @@ export function useBroadcast() {
   const { getCreatorBroadcastAudience, sendCreatorBroadcast, sendCreatorBroadcastTest } = useManagementApi()
 
   const [subject, markdown] = [ref(''), ref('')]
-  /** How many will get it. */
+  /** How many creators will get it. */
   const audience = useRead(getCreatorBroadcastAudience, { isLazy: true })
   const { running, run } = useStaffActions()
 
@@ -38,7 +38,7 @@ export function useBroadcast() {
     const summary = word('sentSummary', { sent, recipients, noEmail, failed })
     if (failed > 0 || sent === 0) toast.showWarning(summary)
     else toast.showSuccess(summary)
-    // If nobody got it, the text stays, to be sent again.
+    // If nobody got it, the text is kept, to be sent again.
     if (sent > 0) subject.value = markdown.value = ''
   }
 

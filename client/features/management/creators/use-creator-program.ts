@@ -11,7 +11,10 @@ import { useManagementApi } from '../api/management-api.ts'
 import { onSectionFirstOpen } from '../frame/section-opened.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
 
-/** All that the section shows. Its parts change each other: who is accepted becomes a member, and gets a code. */
+/**
+ * The three lists of the section. A change in one can change the others: an accepted player becomes a member and gets a
+ * code.
+ */
 export function useCreatorProgram() {
   const { listCreatorApplications, listCreatorMemberships, listSignupCodes } = useManagementApi()
 

@@ -3,7 +3,7 @@ import type { DiscordChannel } from '../api/publishing-api.ts'
 export const channelOptions = (channels: readonly DiscordChannel[]) =>
   channels.map(({ id, name, category }) => ({ value: id, label: `#${name}`, group: category ?? undefined }))
 
-/** Where the bot may write, and first of all the chosen channel if it may no longer write there. */
+/** The channels in which the bot may write. The chosen one comes first if the bot may not write there any more. */
 export function welcomeChannels(channels: readonly DiscordChannel[], chosenId: string | null): DiscordChannel[] {
   const postable = channels.filter((channel) => channel.postable)
   if (!chosenId || postable.some(({ id }) => id === chosenId)) return postable

@@ -8,10 +8,10 @@ import { onReadFailed } from '../frame/on-read-failed.ts'
 import { useSharedForm } from '../frame/shared-form.ts'
 
 const NOTHING: DiscordWelcome = { enabled: false, channelId: null, message: '', defaultMessage: '' }
-/** Where the bot is not connected there is no server to read. */
+/** Used if the bot isn't connected to the server. */
 const NO_GUILD: DiscordGuild = { available: false, name: null, memberCount: 0, channels: [] }
 
-/** How the bot greets new members: the saved settings, and what is typed over them. */
+/** The bot's greeting: the stored settings, and the changes in the form. */
 export function useDiscordWelcome() {
   const { t } = useI18n()
   const word = (key: string) => t(`pages.mgmt.discordBot.welcome.${key}`)
@@ -24,7 +24,7 @@ export function useDiscordWelcome() {
     read: getDiscordWelcome,
     async save({ enabled, channelId, message }) {
       const saved = await updateDiscordWelcome({ enabled, channelId, message })
-      form.fields.message = saved.message // its shortcodes have become emoji
+      form.fields.message = saved.message // the service has replaced shortcodes by emoji
       return saved
     },
     done: () => word('saved'),

@@ -1,10 +1,10 @@
 import { nextTick, ref, type Ref } from 'vue'
 
-/** Writes tokens into a text where the caret is, or in place of what is selected there. */
+/** Inserts placeholders into a text, at the caret or instead of the selection. */
 export function useTokenInsertion(text: Ref<string>, element: () => HTMLTextAreaElement | null, max: number) {
   const selectedLength = ref(0)
 
-  /** To be called whenever the selection may have changed. */
+  /** Call it whenever the selection may have changed. */
   function track() {
     const area = element()
     selectedLength.value = area ? area.selectionEnd - area.selectionStart : 0

@@ -1,4 +1,4 @@
-/** What can stand in the message in place of words that change, with the text that names each. */
+/** The placeholders for the message, with the keys of their names. */
 export const PLACEHOLDERS = [
   { token: '{user}', key: 'user' },
   { token: '{username}', key: 'username' },
@@ -16,13 +16,13 @@ export interface PreviewContext {
   readonly serverName: string
   readonly memberCount: number
   readonly channels: readonly { readonly id: string; readonly name: string }[]
-  /** Stands for channels that the server doesn't list. */
+  /** Shown instead of channels that the server doesn't list. */
   readonly unknownChannel: string
 }
 
 const PATTERN = /(\{user\}|\{username\}|\{server\}|\{member_count\}|<#\d+>|<@[!&]?\d+>)/
 
-/** The message as a new member would read it. */
+/** The message as a new member will see it. */
 export function buildWelcomePreview(message: string, context: PreviewContext): PreviewSegment[] {
   const { memberName, serverName, memberCount, channels, unknownChannel } = context
 
@@ -36,7 +36,7 @@ export function buildWelcomePreview(message: string, context: PreviewContext): P
     return { kind: 'channel', text: `#${channels.find((channel) => channel.id === id)?.name ?? unknownChannel}` }
   }
 
-  // What the pattern finds stands at the odd places.
+  // Matches of the pattern have odd indexes.
   return message
     .split(PATTERN)
     .map((part, index): PreviewSegment => (index % 2 === 1 ? segmentOf(part) : { kind: 'text', text: part }))

@@ -43,13 +43,13 @@ export function useKeptPart<Part>(name: string, read: () => Part): Part | undefi
   return parts && keep(parts, name, read)
 }
 
-/** A section, and how far below the window's top it begins. */
+/** A section, and the distance from the window's top to its start. */
 export interface Spot {
   readonly id: string
   readonly top: number
 }
 
-/** Where the reader is among these sections. */
+/** The section at which the reader is. */
 export const spotAmong = (sections: Iterable<Element>): Spot | undefined =>
   Array.from(sections, (section) => ({ id: section.id, top: section.getBoundingClientRect().top })).findLast(
     ({ top }) => top < window.innerHeight / 2,
@@ -57,7 +57,7 @@ export const spotAmong = (sections: Iterable<Element>): Spot | undefined =>
 
 const SETTLING_MS = 3000
 
-/** Scrolls back there, and stays while the sections load, unless the reader moves on. */
+/** Scrolls back to a section, and keeps it in place while others load, unless the reader scrolls. */
 export function useReturnTo(spot: Spot | undefined) {
   if (!spot) return
   onMounted(() => {

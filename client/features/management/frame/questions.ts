@@ -1,15 +1,15 @@
 import { readonly, ref, shallowRef } from 'vue'
 
-/** What is asked before something weighty is done. */
+/** A question before an action with consequences. */
 export interface Question {
   readonly title: string
   readonly message: string
-  /** The name of whom it is about, where the message leaves that open. */
+  /** The name of the person, if the message doesn't contain it. */
   readonly person?: string | undefined
   readonly severity?: 'info' | 'warn' | 'error'
-  /** Repeats the question's verb. */
+  /** The same verb as in the question. */
   readonly confirmLabel?: string
-  /** The question stays until this is done, and after a `false`, too, so that one can try again. */
+  /** The question stays open until this has ended. If it returns `false`, it stays open, so that one can try again. */
   readonly run: () => unknown
 }
 
@@ -17,7 +17,7 @@ const question = shallowRef<Question>()
 const isOpen = ref(false)
 const isRunning = ref(false)
 
-/** Asks; what the question is about happens only after a yes. */
+/** Shows the question, and runs its action if it is confirmed. */
 export function askFirst(next: Question) {
   if (isRunning.value) return
   question.value = next

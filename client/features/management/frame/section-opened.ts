@@ -5,7 +5,7 @@ import { computed, inject, type InjectionKey, provide, type Ref } from 'vue'
 export const managementOpenSections: InjectionKey<Readonly<Ref<readonly string[]>>> = Symbol('managementOpenSections')
 const managementSectionOpened: InjectionKey<Readonly<Ref<boolean>>> = Symbol('managementSectionOpened')
 
-/** For a section's panel: tells the body whether it is open. */
+/** For a section's panel: provides its content with whether it is open. */
 export function provideSectionOpened(value: () => string) {
   const open = inject(managementOpenSections, undefined)
   const isOpen = computed(() => open?.value.includes(value()) ?? true)
@@ -13,12 +13,11 @@ export function provideSectionOpened(value: () => string) {
   return isOpen
 }
 
-/** Whether the section around the caller is open. What stands outside of them always is. */
+/** Whether the section around this component is open. Always true outside of sections. */
 export const useSectionOpened = () =>
   inject(
     managementSectionOpened,
     computed(() => true),
   )
 
-/** Loads what a section shows once, as soon as somebody opens it. */
 export const onSectionFirstOpen = (load: () => unknown) => void until(useSectionOpened()).toBe(true).then(load)

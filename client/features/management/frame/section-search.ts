@@ -6,7 +6,7 @@ const plain = (text: string) =>
     .toLowerCase()
     .trim()
 
-/** Whether each word of the query stands somewhere in the section's title or description. */
+/** Whether the section's title and description contain each word of the query. */
 export function matchesQuery(
   query: string,
   { title, description = '' }: { title: string; description?: string | undefined },

@@ -28,14 +28,14 @@ import ManagementUserEditorForm from '../users/ManagementUserEditorForm.vue'
 export type SectionTone = 'catalog' | 'publishing' | 'people' | 'safety'
 
 interface SectionRow {
-  /** Its key, also in the address and in the element's id. */
+  /** The section's key, which is also in the address and in the element's id. */
   readonly value: string
   readonly icon: string
   readonly tone: SectionTone
   readonly component: Component
-  /** Where its title and its description stand among the texts; some need none. */
+  /** The keys of title and description. */
   readonly texts: readonly [title: string, description?: string]
-  /** Who sees it; admins alone where it doesn't say. */
+  /** The roles that can see the section. By default, only admins can. */
   readonly roles?: readonly string[]
   readonly props?: (role: string) => Readonly<Record<string, unknown>>
 }
@@ -216,7 +216,7 @@ const rows: readonly SectionRow[] = [
   },
 ]
 
-/** What a role sees, in the player's language. */
+/** The sections for a role, with translated texts. */
 export function useSections(role: () => string) {
   const { t } = useI18n()
   return computed(() =>

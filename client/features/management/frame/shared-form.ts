@@ -10,12 +10,12 @@ import { useSectionOpened } from './section-opened.ts'
 import { useStaffActions } from './staff-actions.ts'
 
 interface SharedFormOptions<Fields extends object> {
-  /** What it holds until something is known. */
+  /** The values until the stored ones are known. */
   empty: Fields
   read(): Promise<Fields>
-  /** Answers what is stored now. */
+  /** Returns what is stored now. */
   save(fields: Fields): Promise<Fields>
-  /** What to say of a save. */
+  /** The messages after saving. */
   done(): string
   failed(): string
 }
@@ -32,7 +32,7 @@ export function useSharedForm<Fields extends object>({ empty, read, save, done, 
 
   const fields = reactive({ ...empty }) as { -readonly [Name in keyof Fields]: Fields[Name] }
   const stored = shallowRef(empty)
-  /** Answers whether somebody else has saved something since. */
+  /** Returns whether somebody else has saved something since. */
   function accept(current: Fields) {
     const next = copy(current)
     const isNew = takeOver(fields, stored.value, next)

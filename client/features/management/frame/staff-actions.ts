@@ -18,9 +18,9 @@ export function useStaffActions(reload: () => unknown = () => {}) {
   const running = ref('')
 
   return {
-    /** What is being changed, by the name that `run` was given; empty while nothing is. */
+    /** The name that `run` was given for the current change; empty if there is none. */
     running: readonly(running),
-    /** Answers whether the change is known to be done. */
+    /** Returns whether the change has certainly been made. */
     async run(
       name: string,
       change: () => Promise<unknown>,

@@ -10,7 +10,7 @@ import { useStaffActions } from '../frame/staff-actions.ts'
 
 const PAGE_SIZE = 24
 
-/** The icons that players' computers sent, and what staff do about them, one change at a time. */
+/** The icons sent by players' computers, and the actions of staff. Only one change is made at a time. */
 export function useGameIcons() {
   const { t } = useI18n()
   const word = (key: string, values = {}) => t(`pages.mgmt.gameIcons.${key}`, values)
@@ -27,7 +27,7 @@ export function useGameIcons() {
 
   const { running, run } = useStaffActions(list.load)
 
-  /** Says what was done once the list shows it. */
+  /** Shows the message after the list has been updated. */
   const act = (icon: GameIcon, change: () => Promise<unknown>, { done = '', failure = 'updateError' } = {}) =>
     run(
       icon.gameProcessIconId,

@@ -9,7 +9,7 @@ import { useStaffActions } from '../frame/staff-actions.ts'
 
 const PAGE_SIZE = 10
 
-/** The titles that the service could not decide by itself, and what staff decide about them, one at a time. */
+/** The titles that the service couldn't decide about, and the decisions of staff. */
 export function useTitleReview() {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -35,7 +35,10 @@ export function useTitleReview() {
       t('pages.mgmt.gameTitles.actionError'),
     )
 
-  /** The open picker: it asks for a title to merge away, or with a source, for the one to merge it into. */
+  /**
+   * What the dialog is open for: without a source, choosing a title to merge away; with one, the title to merge it
+   * into.
+   */
   const picker = shallowRef<{ readonly source?: GameTitle }>({})
   const isPicking = ref(false)
 
@@ -48,7 +51,7 @@ export function useTitleReview() {
     if (source.titleId === target.titleId) return
     const used = picker.value
     await decide('merge', () => api.mergeGameTitles(source.titleId, target.titleId))
-    // Another one may have been opened meanwhile.
+    // The dialog may have been opened for another title meanwhile.
     if (picker.value === used) isPicking.value = false
   }
 

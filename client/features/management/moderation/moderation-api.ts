@@ -22,7 +22,7 @@ export type {
   Sanction,
 } from '../../../../shared/service/management/moderation.ts'
 
-/** Kinds of content in the order in which the filter offers them. */
+/** All kinds of content, in the order of the filter. */
 export const REPORTED_KINDS = [
   'POST',
   'COMMENT',
@@ -47,7 +47,7 @@ const REPORT_DETAIL = {
   reportedContentSummary: { nothingOr: { targetId: '' } },
 } as const
 
-/** What the service brings back, or nothing when there has been no purge since the last time. */
+/** Restores the player's removed content. Undefined if nothing has been removed since the last time. */
 async function restoreUserContent(userId: string) {
   try {
     return await ask(
@@ -76,7 +76,7 @@ const moderationApi = {
       ask('GET /api/content-reports/:reportId', { reportId }, { needs: REPORT_DETAIL }),
       'Failed to load report detail:',
     ),
-  /** Refused when somebody else has decided since the report was seen like this. */
+  /** Refused if somebody else has decided since the report was in the state `seen`. */
   applyReportAction: (reportId: string, action: ReportAction, seen: ReportState) =>
     logged(
       ask('PATCH /api/content-reports/:reportId', { reportId, body: { ...action, seen } }),

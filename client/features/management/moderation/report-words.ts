@@ -9,7 +9,7 @@ export const REPORT_TONES: Readonly<Record<ReportStatus, TableTone>> = {
   DISMISSED: 'muted',
 }
 
-/** The words of the queue, also for the dialogs that open from it. */
+/** The texts for reports, also in the dialogs. */
 export function useReportWords() {
   const { t } = useI18n()
   const word = (key: string, values = {}) => t(`pages.mgmt.moderationReview.${key}`, values)

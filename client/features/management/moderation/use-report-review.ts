@@ -10,17 +10,17 @@ import { type ReportAction, type Sanction, useModerationApi } from './moderation
 import { useReportWords } from './report-words.ts'
 
 interface ReviewEnds {
-  /** The report has a new status. */
+  /** Called when the report has a new status. */
   decided(): void
-  /** Nobody knows whether it has. */
+  /** Called if it isn't known whether the report has a new status. */
   unsure(): unknown
   unreadable(): void
 }
 
-/** These are dealt with through their author, or elsewhere. */
+/** Can't be taken down. Staff act on the author instead. */
 const STAYING = new Set(['USER_PROFILE', 'TEAM'])
 
-/** One report: what it is about, and what staff make of it. */
+/** A report with its content, and the actions of staff. */
 export function useReportReview(reportId: string, ends: ReviewEnds) {
   const { word } = useReportWords()
   const toast = useKestovaToast()

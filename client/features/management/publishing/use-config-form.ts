@@ -5,13 +5,13 @@ import { useManagementApi } from '../api/management-api.ts'
 import { useSharedForm } from '../frame/shared-form.ts'
 
 interface ConfigFormOptions {
-  /** What messages call it. */
+  /** The name of the setting in messages. */
   nameOf(): string
-  /** Makes a value of what was typed. */
+  /** Turns the typed text into a value. */
   toValue?(text: string): string
 }
 
-/** What one setting of all clients says. Nobody has to have saved it yet. */
+/** The value of a setting that applies to all clients. It may never have been saved. */
 export function useConfigForm(key: AppConfigKey, { nameOf, toValue = (text) => text }: ConfigFormOptions) {
   const { t } = useI18n()
   const { updateAppConfigData } = useManagementApi()

@@ -19,7 +19,7 @@ const contentSafetyApi = {
       ).then((answer) => toPage(answer, page, size)),
       'Failed to list the content safety queue:',
     ),
-  /** Refused when somebody else has given the post another rating than the one that was seen. */
+  /** Refused if somebody else has changed the rating since it was `seenRating`. */
   act: (postId: string, decision: SafetyDecision, seenRating: Rating) =>
     logged(
       ask('PATCH /api/management/content-safety/:postId', { postId, body: { ...decision, seenRating } }),

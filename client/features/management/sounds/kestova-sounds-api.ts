@@ -10,7 +10,7 @@ type NewSound = Pick<StaffSound, 'slug' | 'name' | 'category'> & { readonly file
 const SOUND = { id: '', name: '' } as const
 
 const kestovaSoundsApi = {
-  /** In the library's order. */
+  /** Sorted as in the library. */
   listKestovaSounds: () =>
     readResult(ask('GET /api/management/kestova-sounds', {}, { needs: [SOUND] }), 'Failed to list sounds:'),
   createKestovaSound: ({ file, slug, name, category }: NewSound) =>
@@ -36,7 +36,7 @@ const kestovaSoundsApi = {
       ),
       'Failed to replace a sound:',
     ),
-  /** Answers the whole list. */
+  /** Returns the whole list. */
   reorderKestovaSounds: (ids: readonly string[]) =>
     logged(
       ask('PATCH /api/management/kestova-sounds/order', { body: { ids } }, { needs: [SOUND] }),

@@ -16,7 +16,7 @@ export const deriveSoundSlug = (name: string) =>
     MAX_SLUG,
   )
 
-/** The slug itself, or with the first number that makes it new. */
+/** The slug, with a number added if it is taken. */
 export function uniqueSoundSlug(slug: string, taken: ReadonlySet<string>): string {
   let free = slug
   for (let number = 2; taken.has(free); number += 1) {

@@ -18,7 +18,7 @@ export interface BulkRow {
   error?: string | undefined
 }
 
-/** Several files that become sounds one after another. What failed can be mended and tried again. */
+/** Adds several files as sounds, one after another. Failed ones can be corrected and repeated. */
 export function useBulkImport({
   taken,
   onCreated,
@@ -26,7 +26,7 @@ export function useBulkImport({
 }: {
   taken: () => ReadonlySet<string>
   onCreated: (sound: StaffSound) => void
-  /** Reads the library anew: a sound whose answer was lost may be there. */
+  /** Loads the library again, because a sound may have been added although the answer was lost. */
   reload: () => unknown
 }) {
   const { t } = useI18n()

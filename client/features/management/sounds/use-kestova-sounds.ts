@@ -5,7 +5,7 @@ import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
 import { type SoundChange, type StaffSound, useKestovaSoundsApi } from './kestova-sounds-api.ts'
 
-/** The library, with what can be done to its sounds, one change at a time. */
+/** The sounds in the library, and the actions of staff. Only one change is made at a time. */
 export function useKestovaSounds() {
   const { t } = useI18n()
   const toast = useKestovaToast()

@@ -1,7 +1,7 @@
 import { unlessGone } from '../../../core/service/quiet.ts'
 import { useManagementApi } from '../api/management-api.ts'
 
-/** Something that staff do with an account, and where its words stand below `pages.mgmt`. */
+/** An action for an account, with the keys of its texts below `pages.mgmt`. */
 export interface AccountAction {
   readonly kind: string
   readonly button: string

@@ -18,11 +18,11 @@ export function useCoopPage(partnerId: () => string) {
   const { partner, since } = usePartner(partnerId, () => userId.value)
   const partnerName = computed(() => partner.value?.displayName ?? t('pages.pathlume.coop.yourFriend'))
 
-  /** What the page is about now: one thing at a time. */
+  /** What the page shows. There is only one state at a time. */
   const state = computed(() => {
     if (!userId.value || store.unauthorized) return 'signed-out'
     if (store.forbidden) return 'no-friend'
-    // Stays while the next day's cards are asked for.
+    // Stays while the cards for the next day are being loaded.
     if (store.isQuotaExhausted) return 'day-over'
     if (store.items.length > 0) return 'deck'
     if (store.loadStatus === 'error') return 'error'
@@ -51,7 +51,7 @@ export function useCoopPage(partnerId: () => string) {
   return { store, state, partner, partnerName, since }
 }
 
-/** Who the friend is, and since when. The page works without knowing. */
+/** The friend, and since when they are friends. The page also works without this. */
 function usePartner(partnerId: () => string, userId: () => string | undefined) {
   async function find(id: string) {
     if (!userId()) return {}

@@ -8,12 +8,12 @@ import type { SwipeCard } from '../../../domain/pathlume/swipe-card.ts'
 
 const POINTS_PER_STAR = 20
 
-/** A currency that nobody knows keeps its code. */
+/** Unknown currencies are shown with their code. */
 const priceOf = (game: Game) =>
   formatGamePrice(game) ??
   (typeof game.priceInCents === 'number' ? formatAmount(game.priceInCents / 100, game.priceCurrency ?? '') : undefined)
 
-/** What a card tells of its game, for all the places that show it. */
+/** The facts about a game that cards and panels show. */
 export function useCardFacts(card: () => SwipeCard) {
   const game = computed(() => card().externalGame)
   return reactive({
@@ -29,7 +29,7 @@ export function useCardFacts(card: () => SwipeCard) {
     }),
     deviceIcon: computed(() => gameDeviceIcon(game.value?.source)),
     price: computed(() => game.value && priceOf(game.value)),
-    /** From 0 to 5; 0 when nobody has rated it. */
+    /** From 0 to 5; 0 if nobody has rated the game. */
     rating: computed(() => (game.value?.aggregatedRating ?? 0) / POINTS_PER_STAR),
     tags: computed(() => (game.value ? gameTags(game.value) : [])),
   })

@@ -4,25 +4,25 @@ import { canAnimate } from '../../../core/screen/motion.ts'
 
 export type Verdict = 'like' | 'dislike'
 
-/** Cards are thrown sideways, where right is yes, or up and down, where up is yes. */
+/** The direction in which cards are thrown: sideways, where right is yes, or vertically, where up is yes. */
 export type Axis = 'x' | 'y'
 
 interface SwipeDragOptions {
   axis: Axis
   isEnabled: () => boolean
   onCommit: (verdict: Verdict) => void
-  /** From -1, a sure no, to 1. */
+  /** From -1 for a certain no to 1 for a certain yes. */
   onProgress: (progress: number) => void
 }
 
 const DEAD_ZONE_PX = 8
-/** Of the card's size. */
+/** As a share of the card's size. */
 const COMMIT_SHARE = { x: 0.35, y: 0.3 }
 const FULL_PROGRESS_SHARE = 0.7
 const FLING_PX_PER_MS = 0.5
 /** Shorter movements aren't a throw, only an unsteady click. */
 const SHORTEST_FLING_PX = 20
-/** How far back the speed at which a card is let go is measured. */
+/** How many of the last milliseconds count for the speed of a released card. */
 const LAST_MOVES_MS = 80
 const TILT_PER_PX = { x: 0.06, y: -0.02 }
 const SPRING = { duration: 250, easing: 'cubic-bezier(0.34, 1.5, 0.64, 1)' }
@@ -35,7 +35,7 @@ interface Grip {
   readonly at: number
   readonly size: number
   readonly listeners: AbortController
-  /** Where the card was at each of the last moves. */
+  /** The card's positions at the last movements. */
   trail: { at: number; distance: number }[]
   isDragging: boolean
 }
@@ -46,7 +46,7 @@ function springBack(card: HTMLElement) {
   if (canAnimate(card)) card.animate({ transform: [from, 'none'] }, SPRING)
 }
 
-/** Lets a pointer take a card along and throw it. A move across the axis is left to the page, which scrolls. */
+/** Lets a pointer drag and throw a card. Movements in the other direction scroll the page. */
 export function useSwipeDrag({ axis, isEnabled, onCommit, onProgress }: SwipeDragOptions) {
   let grip: Grip | undefined
   let wasDragged = false
@@ -105,7 +105,7 @@ export function useSwipeDrag({ axis, isEnabled, onCommit, onProgress }: SwipeDra
     else springBack(held.card)
   }
 
-  /** The card under the pointer is no longer the one to be answered. */
+  /** Ends the drag, because another card is on top now. */
   function cancel() {
     const held = grip
     letGo()

@@ -11,11 +11,11 @@ export function useSwipePage() {
   const store = useSwipeRecommendationStore()
   const userId = computed(() => session.currentUser?.userId)
 
-  /** What the page is about now: one thing at a time. */
+  /** What the page shows. There is only one state at a time. */
   const state = computed(() => {
     const isEmpty = store.items.length === 0
     if (!userId.value || store.unauthorized) return 'signed-out'
-    // Stays while the next day's cards are asked for.
+    // Stays while the cards for the next day are being loaded.
     if (store.isQuotaExhausted) return 'day-over'
     if (!isEmpty) return 'deck'
     if (store.isFetching || store.loadStatus === 'idle') return 'building'
@@ -41,7 +41,7 @@ export function useSwipePage() {
   return { store, userId, state, ...useFriendWish(() => userId.value !== undefined) }
 }
 
-/** `?coop=1` asks for the list of friends; who has yet to sign in gets it afterwards. */
+/** `?coop=1` opens the list of friends. Players who aren't signed in get it after the sign-in. */
 function useFriendWish(isSignedIn: () => boolean) {
   const [route, router] = [useRoute(), useRouter()]
   const isPickingFriend = ref(false)

@@ -2,12 +2,12 @@ import { isStandaloneSource } from '../../../domain/games/game-sources.ts'
 import type { Game, GameListing } from '../../../domain/games/game.ts'
 import type { FullPlaylist } from '../../../domain/playlists/playlist.ts'
 
-/** What a playlist is to become. */
+/** The content of a playlist as the player wants it. */
 export interface PlaylistDraft {
   readonly title: string
   readonly description: string
   readonly isPrivate: boolean
-  /** In their order; each as the shop sells it that its player has chosen. */
+  /** In their order, each with the shop that the player has chosen. */
   readonly games: readonly Game[]
 }
 
@@ -25,7 +25,7 @@ export const draftOf = ({ title, description, private: isPrivate, items }: FullP
   ),
 })
 
-/** What one shop says of a game. */
+/** The facts about a game that differ between shops. */
 const shopFactsOf = ({ externalGameId, storeId, storeLink, priceInCents, priceCurrency }: Game | GameListing) => ({
   externalGameId,
   storeId: storeId ?? null,
@@ -34,7 +34,7 @@ const shopFactsOf = ({ externalGameId, storeId, storeLink, priceInCents, priceCu
   priceCurrency: priceCurrency ?? null,
 })
 
-/** The game in each shop, first in the chosen one. */
+/** The game's versions in all shops, the chosen one first. */
 function listingsOf(game: Game): readonly GameListing[] {
   const { source, platforms = [] } = game
   const own: GameListing[] = source ? [{ ...shopFactsOf(game), source }] : []
@@ -47,20 +47,22 @@ function listingsOf(game: Game): readonly GameListing[] {
 
 const idsOf = (game: Game) => [game.externalGameId, ...(game.platforms ?? []).map((each) => each.externalGameId)]
 
-/** Where in the list a game stands, whichever shop it is from; -1 when it doesn't. */
+/** The position of a game in the list, whatever its shop; -1 if it isn't there. */
 export function placeOf(game: Game, games: readonly Game[]): number {
   const ids = new Set(idsOf(game))
   return games.findIndex((each) => idsOf(each).some((id) => ids.has(id)))
 }
 
-/** Takes the game out, or puts it at the end; undefined when it has no room. */
+/** Removes the game, or adds it at the end. Undefined if the list is full. */
 export function toggleGame(games: readonly Game[], game: Game, limit: number): readonly Game[] | undefined {
   const place = placeOf(game, games)
   if (place >= 0) return games.toSpliced(place, 1)
   return games.length < limit ? [...games, game] : undefined
 }
 
-/** The shops between which the player may choose, the chosen one first. What is taken is in the list already. */
+/**
+ * The shops from which the player can choose, the current one first. Leaves out versions that are in the list already.
+ */
 export function shopsFor(game: Game, isTaken: (externalGameId: string) => boolean): readonly GameListing[] {
   if (!game.source) return []
   const bySource = new Map<string, GameListing>()
@@ -79,7 +81,7 @@ export const inShop = (game: Game, listing: GameListing): Game => ({
   platforms: listingsOf(game),
 })
 
-/** One key for each row, which it keeps when its game changes to another shop. */
+/** A key for each row, which stays the same when its game changes to another shop. */
 export function rowKeysOf(games: readonly Game[]): readonly string[] {
   const seen = new Map<string, number>()
   return games.map((game) => {

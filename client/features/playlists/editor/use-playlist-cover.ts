@@ -2,7 +2,7 @@ import { useObjectUrl } from '@vueuse/core'
 import { computed, shallowRef } from 'vue'
 import { usePlaylistApi } from '../../../domain/playlists/playlists-api.ts'
 
-/** On the service, or a picture that the player has cut out and not saved yet. */
+/** A picture on the service, or one that the player has cropped but not saved yet. */
 type Cover = { readonly link: string } | { readonly image: Blob; readonly fileName: string }
 
 /** A playlist's own cover. Without one, it shows its first game's picture. */
@@ -32,7 +32,7 @@ export function usePlaylistCover() {
       else if (!cover) await api.deletePlaylistCoverImage(playlistId)
       stored.value = cover
     },
-    /** The playlist is gone, and its stored cover with it. A picture from this window can still be stored. */
+    /** Call it when the playlist was deleted, and its stored picture with it. A new picture can still be saved. */
     loseStored() {
       stored.value = undefined
       if (wanted.value && 'link' in wanted.value) wanted.value = undefined

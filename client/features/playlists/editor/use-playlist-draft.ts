@@ -22,7 +22,7 @@ import { usePlaylistCover } from './use-playlist-cover.ts'
 
 type Mutable<Type> = { -readonly [Key in keyof Type]: Type[Key] }
 
-/** A playlist that is being made, or the one with this id being changed. Nothing is stored until it is saved. */
+/** The draft of a new playlist, or of the one with this id. Nothing is stored until it is saved. */
 export function usePlaylistDraft(givenId: string | undefined) {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -54,7 +54,7 @@ export function usePlaylistDraft(givenId: string | undefined) {
     return !isBusy.value && hasGoodWords && (isDirty.value || !playlistId.value)
   })
 
-  /** False when there is nothing to change. */
+  /** Returns false if the playlist can't be loaded. */
   async function load(): Promise<boolean> {
     if (!givenId) return true
     try {
@@ -87,7 +87,7 @@ export function usePlaylistDraft(givenId: string | undefined) {
     productEvents.playlistCreated('editor')
   }
 
-  /** Another window has deleted it. The draft stays, for a new one. */
+  /** Call it when another window has deleted the playlist. The draft is kept, to create it again. */
   function loseStored() {
     isNew = true
     playlistId.value = undefined
@@ -97,7 +97,7 @@ export function usePlaylistDraft(givenId: string | undefined) {
     cover.loseStored()
   }
 
-  /** False when it is gone. */
+  /** Returns false if the playlist was deleted. */
   async function readAnew(id: string): Promise<boolean> {
     const answer = await api.getPlaylistView(id)
     if (answer.status === 'deleted') return false
@@ -165,7 +165,7 @@ export function usePlaylistDraft(givenId: string | undefined) {
     canSave,
     saving,
     load,
-    /** Goes on with what was begun earlier. What another window has made of the playlist since is joined on saving. */
+    /** Continues with a stored draft. Changes that another window has made since are merged when it is saved. */
     resume(begun: { readonly draft: PlaylistDraft; readonly stored: PlaylistDraft } | undefined) {
       if (!begun?.stored) return
       stored.value = begun.stored
@@ -176,7 +176,7 @@ export function usePlaylistDraft(givenId: string | undefined) {
       if (games) draft.games = games
       else toast.showError(t('toast.playlist.limitReached'))
     },
-    /** Answers the playlist's id once all of it is stored. */
+    /** Returns the playlist's id once everything is stored. */
     async save(): Promise<string | undefined> {
       if (!canSave.value) return undefined
       saving.value = store()

@@ -5,7 +5,7 @@ import type { PlaylistItem } from '../../../domain/playlists/playlist.ts'
 import { usePlaylistApi } from '../../../domain/playlists/playlists-api.ts'
 import { useDeletion } from '../../../widgets/use-deletion.ts'
 
-/** The question before a game is taken out of a playlist. */
+/** Asks before a game is removed from a playlist. */
 export function useGameRemoval(playlistId: string, refresh: () => Promise<unknown>) {
   const { t } = useI18n()
   const toast = useKestovaToast()

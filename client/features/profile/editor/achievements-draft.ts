@@ -8,10 +8,10 @@ const showcasedIds = (list: readonly EarnedAchievement[]) =>
     .toSorted((a, b) => (a.sortOrder ?? 0) - (b.sortOrder ?? 0))
     .map(({ achievementId }) => achievementId)
 
-/** Which achievements a profile shows, and in what order, while its owner chooses. */
+/** Which achievements a profile shows, and in which order, while they are being edited. */
 export const useAchievementsDraft = defineStore('profile-achievements-draft', () => {
   const api = useAchievementsApi()
-  /** Nothing until they have been read. */
+  /** Undefined until they have been loaded. */
   const all = shallowRef<readonly EarnedAchievement[]>()
   const showcased = shallowRef<readonly string[]>([])
   const saved = shallowRef<readonly string[]>([])
@@ -33,7 +33,7 @@ export const useAchievementsDraft = defineStore('profile-achievements-draft', ()
   return {
     all,
     showcased,
-    /** Those that show, in their order, then the others. */
+    /** The achievements that are shown, in their order, then the others. */
     ordered: computed(() => {
       const earned = all.value ?? []
       const byId = new Map(earned.map((each) => [each.achievementId, each]))

@@ -13,7 +13,7 @@ import type { ProfileDraft } from './profile-draft.ts'
 
 export type EditorDrafts = ReturnType<typeof beginDrafts>
 
-/** All that can be changed of a profile, from the moment in which its owner begins to edit it. */
+/** All drafts of a profile, from the moment its owner starts to edit it. */
 export function beginDrafts(profile: Profile) {
   const store = useProfileViewStore()
   const editor = useProfileEditorStore()
@@ -22,12 +22,12 @@ export function beginDrafts(profile: Profile) {
   const inPreview = [content, links, layout, design]
 
   const hasChanges = () => inPreview.some((draft) => draft.changeCount() > 0)
-  /** The record on top of which the changes lie. */
+  /** The record to which the changes apply. */
   let base = profile
   const keeping = effectScope(true)
   const begun = keeping.run(() =>
     useBegun('profile', () =>
-      // The session's own record also says when the player was born, which needn't lie around.
+      // The player's own record also contains the date of birth, which shouldn't be stored without need.
       hasChanges()
         ? { base: { ...base, birthDate: undefined }, written: inPreview.map((draft) => draft.written()) }
         : undefined,
@@ -54,9 +54,9 @@ export function beginDrafts(profile: Profile) {
     accounts.settleDisconnected(newer)
   }
 
-  /** While saving, a record that is read may contain only some of the changes, so the drafts must ignore it. */
+  /** A record loaded during a save may contain only some of the changes, so the drafts must ignore it. */
   let isSaving = false
-  /** A part of it may have been stored though the save failed. */
+  /** Loads the profile again after saving, even after a failure, because a part may have been stored. */
   const andRefresh = (save: () => Promise<unknown>) => async () => {
     isSaving = true
     try {
@@ -79,7 +79,7 @@ export function beginDrafts(profile: Profile) {
   return {
     preview: (shown: Profile) => inPreview.reduce((changed, draft) => draft.preview(changed), shown),
     follow: (newer: Profile) => isSaving || follow(newer),
-    /** Something is half made that no save would keep. */
+    /** Whether something is unfinished that saving wouldn't save. */
     isUnfinished: () => design.isPlanning,
     end() {
       keeping.stop()

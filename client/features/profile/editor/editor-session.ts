@@ -6,26 +6,26 @@ import { InvalidDraft, type ProfileDraft } from './profile-draft.ts'
 export const EDITOR_TABS = ['content', 'links', 'design', 'layout'] as const
 export type EditorTab = (typeof EDITOR_TABS)[number]
 
-/** A draft that takes part in the one Save of the editor. */
+/** A draft that the editor's Save button saves with all others. */
 export interface EditorSection extends Pick<ProfileDraft, 'changeCount' | 'save' | 'discard'> {
   readonly key: string
 }
 
-/** The profile editor: what of it shows, and the drafts that are saved and given up together. */
+/** The state of the profile editor, and the drafts that are saved and discarded together. */
 export const useProfileEditorStore = defineStore('profile-editor', () => {
   const tab = ref<EditorTab>('content')
-  /** The layout tab opens this box as soon as it can, and then forgets it. */
+  /** The layout tab opens the settings of this box as soon as it can, and then clears this. */
   const focusSection = ref<WidgetKey>()
-  /** The link whose row is open: the profile marks it. */
+  /** The link that is being edited. The profile highlights it. */
   const editingLinkId = ref<string>()
-  /** The box whose settings are open: the profile marks it. */
+  /** The box whose settings are open. The profile highlights it. */
   const openBox = ref<WidgetKey>()
   const saveState = ref<'idle' | 'saving' | 'failed'>('idle')
   const sections = shallowRef<readonly EditorSection[]>([])
   const unsavedCount = computed(() => sections.value.reduce((sum, section) => sum + section.changeCount(), 0))
   let lastSave = Promise.resolve()
 
-  /** One section after the other. A failure keeps its section's changes, and none of the others from being saved. */
+  /** Saves one section after the other. A section that fails keeps its changes, and the others are still saved. */
   async function saveAll() {
     saveState.value = 'saving'
     let hasFailed = false
@@ -53,19 +53,19 @@ export const useProfileEditorStore = defineStore('profile-editor', () => {
     openBox,
     saveState,
     unsavedCount,
-    /** Takes the place of a section with the same key. Answers how to take it out again. */
+    /** Replaces a section with the same key. Returns a function that removes the section. */
     register(section: EditorSection) {
       sections.value = [...sections.value.filter(({ key }) => key !== section.key), section]
       return () => {
         sections.value = sections.value.filter((each) => each !== section)
       }
     },
-    /** Never fails: `saveState` tells how it went. */
+    /** Never rejects. `saveState` has the result. */
     save() {
       if (saveState.value !== 'saving') lastSave = saveAll()
       return lastSave
     },
-    /** The save that is under way, or the last one. */
+    /** Resolves when the current save has ended. */
     settled: () => lastSave,
     discard() {
       for (const section of sections.value) section.discard()

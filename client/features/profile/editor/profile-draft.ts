@@ -1,7 +1,10 @@
 import type { Profile } from '../../../domain/profiles/profile.ts'
 import type { WidgetKey } from '../../../domain/profiles/widgets.ts'
 
-/** Thrown when the player must correct something first. The draft's tab, or a box's settings, show where. */
+/**
+ * Thrown when the player must correct something before saving. The error is shown in the draft's tab, or in the
+ * settings of this box.
+ */
 export class InvalidDraft extends Error {
   readonly box: WidgetKey | undefined
   constructor(message?: string, box?: WidgetKey) {
@@ -10,21 +13,21 @@ export class InvalidDraft extends Error {
   }
 }
 
-/** One part of a profile while its owner changes it. */
+/** A part of a profile while it is being edited. */
 export interface ProfileDraft {
-  /** Takes over what is stored, and forgets what was changed. */
+  /** Starts with the stored values, and discards all changes. */
   begin(profile: Profile): void
-  /** A newer record, of a save or from elsewhere. What was changed here stays; all else is as it is there. */
+  /** Updates everything that wasn't changed here from a newer record. */
   follow(profile: Profile): void
-  /** How many things differ from what is stored. */
+  /** How many things differ from the stored values. */
   changeCount(): number
-  /** The profile as it will look once this is saved; the very same one when nothing has changed. */
+  /** The profile as it will look after saving. Returns the same object if nothing has changed. */
   preview(profile: Profile): Profile
-  /** Fails when anything could not be saved. What was saved no longer counts as changed. */
+  /** Rejects if anything couldn't be saved. Everything that was saved no longer counts as changed. */
   save(): Promise<unknown>
   discard(): void
-  /** What the owner has made of it, without new pictures: text that can be kept. */
+  /** The changes without new pictures, in a form that can be stored. */
   written(): object
-  /** Goes on with what was written on top of the same record. */
+  /** Continues with stored changes to the same record. */
   resume(written: object): void
 }

@@ -11,16 +11,16 @@ import { useProfileViewStore } from '../profile-view.ts'
 import type { EditorDrafts } from './editor-drafts.ts'
 import { EDITOR_TABS, useProfileEditorStore } from './editor-session.ts'
 
-/** What the editor needs to know of the page, which is its preview. */
+/** What the editor needs from the profile page, which shows the changes. */
 export interface EditedPage {
   readonly view: Readonly<Ref<ProfileView>>
   setView(view: ProfileView): void
   readonly isPhoneLayout: Readonly<Ref<boolean>>
-  /** There is room for the editor beside the profile. */
+  /** Whether the window is wide enough for the editor beside the profile. */
   readonly isWide: Readonly<Ref<boolean>>
 }
 
-/** The owner's changes to the shown profile, and the ways into and out of its editor. */
+/** The unsaved changes to a profile, and the ways to open and close its editor. */
 export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: EditedPage) {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -30,7 +30,7 @@ export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: Edit
   const isEditing = computed(() => store.editMode && store.isOwnerView && store.viewedUser !== undefined)
 
   const drafts = shallowRef<EditorDrafts>()
-  /** Where the editor is to open; each time it begins at its first tab. */
+  /** The tab or box at which the editor should open. It is used once. */
   let wanted: Partial<Pick<typeof editor, 'tab' | 'focusSection'>> = {}
   function showWanted() {
     Object.assign(editor, wanted)
@@ -74,7 +74,7 @@ export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: Edit
     staysAt: ({ path }) => path === ownPath(),
   })
 
-  /** A phone edits over the shorter form; the player comes back to the other one. */
+  /** On phones, the editor shows the shared profile. This is the form to return to afterwards. */
   let viewBefore: ProfileView | undefined
   function open() {
     if (isPhoneLayout.value && view.value !== 'shared') {
@@ -83,7 +83,7 @@ export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: Edit
     }
     store.setEditMode(true)
   }
-  /** Ends the editing, once nothing can be lost any more, and then goes on. */
+  /** Closes the editor, after asking about unsaved changes, and then calls `go`. */
   const leave = (go?: () => unknown) =>
     guard.leave(() => {
       store.setEditMode(false)
@@ -92,7 +92,7 @@ export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: Edit
       viewBefore = undefined
     })
 
-  /** Links from elsewhere open the editor at a tab, or at one box of the profile. */
+  /** A link can open the editor at a tab, or at a box of the profile. */
   watch(
     () => store.isOwnerView && store.viewedUser && EDITOR_TABS.find((tab) => tab === route.query['edit']),
     async (tab) => {
@@ -115,9 +115,9 @@ export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: Edit
   return {
     isEditing,
     isDocked: computed(() => isEditing.value && isWide.value && !isPhoneLayout.value),
-    /** The changes can be worked on. */
+    /** Whether the editor has loaded. */
     isReady: computed(() => drafts.value !== undefined),
-    /** The profile with all that has been changed so far. */
+    /** The profile with all unsaved changes. */
     preview: computed(() => store.viewedUser && (drafts.value?.preview(store.viewedUser) ?? store.viewedUser)),
     guard,
     accounts,

@@ -8,7 +8,7 @@ import { useProfilesApi } from '../../../domain/profiles/profiles-api.ts'
 const REFRESH_MS = 60_000
 const MINUTE_MS = 60_000
 
-/** What the player plays, asked for again while somebody looks at the page. */
+/** What the player is playing. It is loaded again regularly while the page is visible. */
 export function useNowPlaying(profile: () => Profile | undefined) {
   const { t } = useI18n()
   const { getNowPlaying } = useProfilesApi()

@@ -1,7 +1,10 @@
 import type { Profile } from '../../../domain/profiles/profile.ts'
 import { avatarFace } from '../../../widgets/avatar-face.ts'
 
-/** What stands for a missing banner: cells of the player's face, in its colour unless a theme brings one. */
+/**
+ * The background of a profile without a banner: the squares of the player's generated face, in its colours or those of
+ * the theme.
+ */
 export function wallpaperOf({ displayName, profileTheme }: Pick<Profile, 'displayName' | 'profileTheme'>) {
   const { back, path } = avatarFace(displayName)
   const tile = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><path fill="#fff" fill-opacity=".07" d="${path}"/></svg>`

@@ -6,7 +6,7 @@ const loadingComponent = () => h(KestovaSkeleton, { class: 'h-32 rounded-inner' 
 const boxOf = (loader: () => Promise<{ default: Component }>) =>
   defineAsyncComponent({ loader, loadingComponent, delay: 0 })
 
-/** What fills each box; its code comes with the first profile that has it. */
+/** The content of each box. Its code is loaded with the first profile that has the box. */
 export const widgetComponents: Readonly<Record<WidgetKey, Component>> = {
   LINKS: boxOf(() => import('./own/LinksWidget.vue')),
   POSTS: boxOf(() => import('./own/PostsWidget.vue')),

@@ -6,7 +6,7 @@ import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 
 export const CAPTURE_SOUNDS: readonly CaptureSound[] = ['clipSaved', 'autoClip', 'screenshotSaved']
 
-/** Which chimes the desktop plays. There is nothing of it anywhere else. */
+/** The sounds that the desktop app plays for captures. In a browser, there are none. */
 export function useCaptureSounds() {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -14,7 +14,7 @@ export function useCaptureSounds() {
   const sounds = shallowRef<Readonly<Record<CaptureSound, boolean>>>()
   settings?.getCaptureSounds().then(
     (known) => (sounds.value = known),
-    () => {}, // the rows stay away
+    () => {}, // the settings for sounds are hidden then
   )
 
   async function set(sound: CaptureSound, on: boolean) {

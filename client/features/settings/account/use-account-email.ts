@@ -11,21 +11,21 @@ import {
   useAccountEmailApi,
 } from '../../../domain/account/account-email.ts'
 
-/** The address to which Kestova writes, and the way to another one. */
+/** The address for Kestova's mail, and the form to change it. */
 export function useAccountEmail() {
   const { t } = useI18n()
   const word = (key: string, values: object = {}) => t(`pages.dashboard.account.emailField.${key}`, { ...values })
   const toast = useKestovaToast()
   const session = useAuthenticationStore()
 
-  /** When it can't be read, the address of the sign-in shows. */
+  /** If this can't be loaded, the sign-in's address is shown. */
   const read = useRead(() => settled(useAccountEmailApi().getStatus()))
   const status = computed(() => read.data)
   const [isEditing, isTouched, isSending] = [ref(false), ref(false), ref(false)]
   const text = ref('')
   const isValid = computed(() => isValidAccountEmail(text.value.trim()))
 
-  /** The link may be opened on another machine. All that is heard of it here is that the player's record is new. */
+  /** The player may open the link in the mail on another machine. Here, only the player's record changes then. */
   watch(
     () => session.currentUser,
     (user) => user && void read.refresh(),

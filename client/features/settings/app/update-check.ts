@@ -3,7 +3,7 @@ import { useI18n } from 'vue-i18n'
 import type { UpdateCheck } from '../../../../shared/bridge/updater.ts'
 import { useDesktopUpdater } from '../../../shell/updates/desktop-updater.ts'
 
-/** Looks for an update when asked to, and says how that stands. */
+/** Looks for an update when asked to, and reports the result. */
 export function useUpdateCheck() {
   const { t } = useI18n()
   const { check, pending, version } = useDesktopUpdater()

@@ -4,7 +4,7 @@ import { getBridge } from '../../../core/build.ts'
 export interface CameraDevice {
   id: string
   name: string
-  /** As the system calls it; may be empty. */
+  /** The system's name for the camera. It may be empty. */
   label: string
 }
 
@@ -13,7 +13,7 @@ export const openCameraPrivacySettings = () =>
     ?.settings.openCameraPrivacySettings()
     .catch(() => false)
 
-/** Only true if the permission was certainly denied. */
+/** Returns true only if the permission was certainly denied. */
 export async function cameraAccessDenied(): Promise<boolean> {
   const access = await getBridge()
     ?.settings.ensureCameraAccess()
@@ -23,15 +23,14 @@ export async function cameraAccessDenied(): Promise<boolean> {
 
 export const stopCamera = (stream: MediaStream | undefined) => stream?.getTracks().forEach((track) => track.stop())
 
-/** The browser tells what cameras are called only once one of them has been open. */
+/** Opens and closes a camera, because the browser doesn't tell their names before. */
 const unlockCameraLabels = () => navigator.mediaDevices.getUserMedia({ video: true }).then(stopCamera, () => {})
 
-/** The cameras that can be chosen here. */
 export function useCameraDevices() {
   const devices = shallowRef<readonly CameraDevice[]>([])
   const loading = ref(false)
   const blocked = ref(false)
-  /** There is none to choose, for whatever reason. */
+  /** No camera can be chosen, for whatever reason. */
   const unavailable = ref(false)
 
   async function list() {

@@ -7,7 +7,7 @@ type Answer<Operation extends (...given: never[]) => Promise<unknown>> = Awaited
 
 const orNothing = <T>(answer: Promise<T> | undefined) => answer?.catch(() => undefined)
 
-/** Whether the system lets Kestova see the camera, and reach games that run as administrator. */
+/** Whether the system allows Kestova to use the camera, and to reach games that run as administrator. */
 export function useCapturePermissions() {
   const bridge = getBridge()
   const camera = shallowRef<Answer<ElectronApi['settings']['getCameraAccess']>>()
@@ -37,7 +37,7 @@ export function useCapturePermissions() {
     elevation,
     busy,
     refresh,
-    /** Shows the system's question, where it has one. */
+    /** Shows the system's question for permission, if it has one. */
     requestCamera: () =>
       whileBusy(async () => {
         await orNothing(bridge?.settings.ensureCameraAccess())

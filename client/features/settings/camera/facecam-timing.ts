@@ -3,12 +3,12 @@ import { getBridge } from '../../../core/build.ts'
 
 const SAVE_DELAY_MS = 400
 
-/** How far the chosen camera is moved against the voice. A change is saved once the player pauses. */
+/** The delay between the chosen camera and the microphone. A change is saved once the player pauses. */
 export function useFacecamTiming(deviceId: () => string) {
   const settings = getBridge()?.settings
   const offsetMs = ref(0)
   const loaded = ref(false)
-  /** The camera that the offset belongs to. */
+  /** The name of the camera to which the delay belongs. */
   let label = ''
   let pending: ReturnType<typeof setTimeout> | undefined
 
@@ -38,7 +38,7 @@ export function useFacecamTiming(deviceId: () => string) {
     (_now, _before, onCleanup) => {
       let isStale = false
       onCleanup(() => (isStale = true))
-      saveNow() // for the camera that was chosen before
+      saveNow() // for the previous camera
       void load(() => isStale)
     },
     { immediate: true },

@@ -4,7 +4,7 @@ import type { PauseReason, TriggerOption } from '../../../../shared/game-events/
 import type { MomentCategory } from '../../../../shared/moments.ts'
 import { getBridge } from '../../../core/build.ts'
 
-/** Which moments of each game cut a clip by themselves. One change is saved at a time. */
+/** Which events of each game save a clip automatically. Only one change is saved at a time. */
 export function useAutoCaptureEvents() {
   const settings = getBridge()?.settings
   const games = shallowRef<AutoClipTriggerView>([])
@@ -49,6 +49,6 @@ const PAUSES: readonly (readonly [text: string, reasons: readonly PauseReason[]]
   ['unsupported', ['not-supported']],
 ]
 
-/** Names the text that says why a game's events don't come; nothing while they do. */
+/** The key of the text that says why a game reports no events; undefined if it does. */
 export const pauseTextOf = ({ paused }: TriggerOption): string | undefined =>
   PAUSES.find(([, reasons]) => reasons.some((reason) => paused?.reasons.includes(reason)))?.[0]

@@ -1,6 +1,6 @@
 import { shallowRef, type Ref } from 'vue'
 
-/** What this machine has to choose from; undefined until it has answered, and where it cannot say. */
+/** The options that this machine offers; undefined until it has answered, or if it can't. */
 export function useOffered<Option>(
   list: (() => Promise<readonly Option[]>) | undefined,
 ): Ref<readonly Option[] | undefined> {

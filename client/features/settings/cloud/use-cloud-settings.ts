@@ -4,7 +4,7 @@ import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useAutoDownload } from '../../../domain/cloud/auto-download.ts'
 import { useClipCloudChoices } from '../../../domain/cloud/cloud-choices.ts'
 
-/** The player's choices about the cloud, each as a setting for its row. One is saved at a time. */
+/** The player's choices about the cloud, in the form that setting rows need. Only one change is saved at a time. */
 export function useCloudSettings() {
   const session = useAuthenticationStore()
   const { choices, loaded, save } = useClipCloudChoices()

@@ -12,11 +12,11 @@ const operations = {
   quickSnip: ['getQuickSnipHotkey', 'setQuickSnipHotkey'],
 } as const satisfies Record<HotkeyAction, unknown>
 
-/** The keys and mouse buttons that capture, and the way to others. */
+/** The hotkeys for keyboard and mouse, and the way to change them. */
 export function useKeyRebind() {
   const bridge = getBridge()
   const names = reactive<Partial<Record<HotkeyAction, string>>>({})
-  /** Whether this machine lets its keys be heard. */
+  /** Whether this machine allows the program to read its keys. */
   const active = ref(false)
   const capture = usePressCapture<CapturedKeys>({
     listen: (heard) => bridge?.onHotkeyCaptured(heard),

@@ -9,15 +9,15 @@ import {
 import { getBridge } from '../../../core/build.ts'
 import { usePressCapture } from './press-capture.ts'
 
-/** On these the system takes the Share button, too. */
+/** With these controllers, the system also reacts to the Share button. */
 const GAME_BAR_PADS: ReadonlySet<string | undefined> = new Set(['xbox360', 'xboxone'])
 const SHARE_BUTTON = 'misc1'
 
-/** The controller buttons that capture, and the way to others: pressed, or held for a moment. */
+/** The hotkeys for controllers, and the way to change them. Buttons can be pressed, or held for a moment. */
 export function usePadBindingCapture() {
   const bridge = getBridge()
   const states = reactive<Partial<Record<HotkeyAction, PadHotkey>>>({})
-  /** Whether controllers can be read at all. */
+  /** Whether this machine can read controllers. */
   const available = ref(false)
   const pads = shallowRef<readonly ConnectedPad[]>([])
   const hold = ref(false)
@@ -65,7 +65,7 @@ export function usePadBindingCapture() {
     capture,
     start: (action: HotkeyAction) =>
       capture.start(action, ({ tap, hold: held }) => {
-        // Alone, such a button belongs to the game.
+        // A single button that games also use can only be a hotkey if it is held.
         hold.value = tap.warning === 'needs-chord-or-hold' && held.ok
       }),
     apply() {

@@ -8,7 +8,7 @@ interface Source<Press> {
   cancel(): Promise<void> | undefined
 }
 
-/** Has the host listen for one press that is to become a hotkey. It gives up after a while. */
+/** Waits for one press that should become a hotkey. The host ends this after a while. */
 export function usePressCapture<Press>({ listen, begin, cancel }: Source<Press>) {
   const target = ref<HotkeyAction>()
   const listening = ref(false)
@@ -48,7 +48,7 @@ export function usePressCapture<Press>({ listen, begin, cancel }: Source<Press>)
       begin(action)?.catch(finish)
     },
     cancel: end,
-    /** What cannot be stored stays on the screen, to be tried again. */
+    /** If storing fails, the press stays visible, so that the player can try again. */
     async apply(store: () => Promise<unknown>) {
       applying.value = true
       try {

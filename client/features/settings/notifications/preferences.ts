@@ -19,7 +19,7 @@ interface Viewer {
   readonly isAdmin: boolean
 }
 
-/** What this player may choose about; signals that never reach anybody are no choice. */
+/** The kinds of notifications that this player can get. */
 export const typesFor = ({ hasPathlume, hasActivities, isAdmin }: Viewer) =>
   Object.keys(channelsOfKinds).filter(
     (type) =>
@@ -38,7 +38,7 @@ export const isForbidden = (stored: Stored, type: string, channel: NotificationC
 export const isEnabled = (stored: Stored, type: string, channel: NotificationChannel): boolean =>
   rowOf(stored, type)?.[`${channel}Enabled`] === true
 
-/** A player who never chose gets a notification on the other channels. */
+/** Changes one way to get a notification. If nothing is stored, the other ways are on. */
 export function withCell(
   stored: Stored,
   type: string,

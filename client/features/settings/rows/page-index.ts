@@ -2,7 +2,7 @@ import { useEventListener, useIntersectionObserver, useMutationObserver } from '
 import { ref, shallowRef, watch, type Ref } from 'vue'
 
 const MARK = 'data-settings-index'
-/** A smooth scroll passes other entries on its way. */
+/** During a smooth scroll, other entries are passed. They aren't marked for this long. */
 const SCROLL_MS = 1000
 
 export interface IndexEntry {
@@ -18,7 +18,7 @@ const startsAbove = (element: Element, px: number) => element.getBoundingClientR
 
 type Part = Readonly<Ref<HTMLElement | null>>
 
-/** Lists what is marked in `content`, and follows the scrolling to the entry in view. */
+/** Lists the marked elements in `content`, and finds out which one is visible. */
 export function usePageIndex(content: Part, scroller: Part) {
   const entries = shallowRef<readonly IndexEntry[]>([])
   const active = ref(0)
@@ -41,7 +41,7 @@ export function usePageIndex(content: Part, scroller: Part) {
     const isAtEnd = box.scrollHeight > box.clientHeight && box.scrollTop + box.clientHeight >= box.scrollHeight - 1
     const { top } = box.getBoundingClientRect()
     const first = entries.value.findIndex(({ element }) => inView.has(element))
-    // Amid the rows of a long group its title stands above the window.
+    // In the middle of a long group, the group's title is above the visible part.
     const place = first >= 0 ? first : entries.value.findLastIndex(({ element }) => startsAbove(element, top))
     if (isAtEnd) active.value = entries.value.length - 1
     else if (place >= 0) active.value = place
@@ -55,7 +55,7 @@ export function usePageIndex(content: Part, scroller: Part) {
       for (const { target, isIntersecting } of changes) inView[isIntersecting ? 'add' : 'delete'](target)
       follow()
     },
-    // What an entry leaves above itself when it is scrolled to still shows the end of the one before.
+    // The upper edge is moved down, because the end of the previous entry is still visible after scrolling to an entry.
     { root: scroller, rootMargin: '-20px 0px -65% 0px' },
   )
   useEventListener(scroller, 'scroll', follow, { passive: true })

@@ -1,4 +1,4 @@
 import type { InjectionKey } from 'vue'
 
-/** True inside a group, whose title stands in the index for all its rows. */
+/** True inside a group. The index then lists the group's title instead of each row. */
 export const settingsGroup: InjectionKey<boolean> = Symbol('settings group')

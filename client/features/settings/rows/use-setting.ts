@@ -6,7 +6,10 @@ import { failureText } from '../../../core/service/http.ts'
 
 type Operations = ElectronApi['settings']
 
-/** What the host keeps under one name, with `get…` and `set…` for it: "clipLength", "inGameBanner". */
+/**
+ * All settings of the host that have a `get…` and a `set…` function, by the name that follows: "clipLength",
+ * "inGameBanner".
+ */
 type Settings = {
   [
     Get in keyof Operations as Get extends `get${infer Name}`
@@ -25,9 +28,9 @@ export type SettingName = keyof Settings
 export type SettingValue<Name extends SettingName> = Settings[Name]['value']
 
 export interface Setting<Name extends SettingName> {
-  /** What the host has stored, never what was only asked for; undefined until its first answer. */
+  /** The value that the host has stored, never one that is still being saved. Undefined until its first answer. */
   readonly value: SettingValue<Name> | undefined
-  /** Never fails: what cannot be stored stays as it was. */
+  /** Never rejects. If the value can't be stored, the old one stays. */
   change(...wanted: Settings[Name]['change']): Promise<void>
 }
 
@@ -40,7 +43,7 @@ function createSetting(name: string) {
     (getBridge()?.settings as Callable | undefined)?.[operation + member]?.(...wanted)
   let [asked, taken, changing] = [0, 0, 0]
 
-  /** Only uses the newest answer, as they may arrive in another order. */
+  /** Only uses the latest answer, as answers may arrive in another order. */
   async function take(answer: Promise<unknown> | undefined) {
     const question = ++asked
     try {
@@ -72,13 +75,13 @@ function createSetting(name: string) {
 const settings = new Map<SettingName, ReturnType<typeof createSetting>>()
 
 /**
- * One setting of this machine, the same wherever it is used, and read anew with each use. One that cannot be read leaves
- * all others alone.
+ * A setting of this machine. All its users share one object, and each use loads the value again. If that fails, other
+ * settings aren't affected.
  *
  *     const clipping = useSetting('clipping')
  *     const isIdle = computed(() => !clipping.value)
  *
- * `SettingRow` makes a whole row of one.
+ * For a complete row, see `SettingRow`.
  */
 export function useSetting<Name extends SettingName>(name: Name): Setting<Name> {
   const setting = settings.get(name) ?? createSetting(name)

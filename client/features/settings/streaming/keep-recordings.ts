@@ -6,14 +6,16 @@ import { useStreamSettings } from './stream-settings.ts'
 
 type Keep = VodSettings['keepLocalVods']
 
-/** How long recordings stay. Those that are too old already would go at once, so the player is asked first. */
+/**
+ * How long recordings are kept. With a shorter time, older ones would be deleted at once, so the player is asked first.
+ */
 export function useKeepRecordings() {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const { streaming, ofVods } = useStreamSettings()
   const keep = ofVods('keepLocalVods')
   const isAsking = ref(false)
-  /** What would go. It stays while the question goes away. */
+  /** The recordings that would be deleted. Kept while the question closes. */
   const expired = shallowRef<VodStorage>()
   const wanted = ref<Keep>('forever')
 

@@ -3,7 +3,7 @@ import type { StreamCaptureSettings } from '../../../../shared/bridge/obs.ts'
 import type { VodSettings } from '../../../../shared/bridge/vod.ts'
 import { useStreamingState } from '../../../domain/streaming/streaming-state.ts'
 
-/** Settings of the streams as a `SettingRow` takes them. */
+/** Settings for streams, in the form that `SettingRow` needs. */
 export function useStreamSettings() {
   const streaming = useStreamingState()
 

@@ -13,14 +13,14 @@ import { useStreamingState } from '../../../domain/streaming/streaming-state.ts'
 
 const complete = (step: SetupStep) => trackDesktopEvent('desktop_streamer_setup_step_completed', { step })
 
-/** The way through the set-up, from the first step each time it opens. */
+/** The steps of the setup. It starts with the first one each time it opens. */
 export function useStreamerSetup(visible: Ref<boolean>) {
   const streaming = useStreamingState()
   const steps = computed(() => streamerSetupSteps(streaming.twitch))
   const step = ref<SetupStep>('obs')
   const password = ref('')
   const isConnecting = ref(false)
-  /** What the player has to do before OBS can be connected, after an attempt that failed. */
+  /** What the player must do before OBS can be connected, if an attempt has failed. */
   const problem = ref<ReturnType<typeof obsStatusView>>()
 
   watch(

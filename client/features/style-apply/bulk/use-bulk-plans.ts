@@ -5,7 +5,7 @@ import { getBridge } from '../../../core/build.ts'
 import { changesClip, lacksSounds } from '../choice/style-plans.ts'
 import { type StyleChoice, usePlanning } from '../choice/style-choice.ts'
 
-/** What the chosen template makes of many clips, worked out one after the other. */
+/** Plans what the chosen template would change in each clip, one clip after another. */
 export function useBulkPlans(clips: readonly LibraryClip[], choice: StyleChoice) {
   const overlays = getBridge()?.overlays
   const plans = shallowRef<ReadonlyMap<string, StylePlan>>(new Map())
@@ -13,7 +13,7 @@ export function useBulkPlans(clips: readonly LibraryClip[], choice: StyleChoice)
 
   async function planClip(clipId: string): Promise<StylePlan | undefined> {
     try {
-      // A clip that is being styled stays as it is.
+      // A clip to which a template is already being applied is left out.
       if ((await overlays?.applyStatus(clipId))?.expected !== null) return undefined
       const plan = await overlays?.planStylePack({ clipId, ...choice.style() })
       return plan?.ok ? plan : undefined

@@ -7,10 +7,10 @@ import { packOptions, useInstalledStylePacks } from '../../../domain/style-packs
 import { firstUsablePack, useStylePackProblems } from '../../../domain/style-packs/pack-problems.ts'
 import { readPack } from '../../../domain/style-packs/read-pack.ts'
 
-/** How a clip is to be dressed. */
+/** The template and the texts to apply to a clip. */
 export type ChosenStyle = Omit<StyleRequest, 'clipId'>
 
-/** The templates on offer, and what is wrong with some of them. */
+/** The available templates, and the problems that some of them have. */
 export function usePackOffer() {
   const installed = useInstalledStylePacks()
   const { problems, checking, check } = useStylePackProblems()
@@ -32,17 +32,17 @@ export function usePackOffer() {
   }
 }
 
-/** The player's name, for texts that show it. */
+/** The player's name, for texts that contain it. */
 export const playerHandle = () => useAuthenticationStore().currentUser?.displayName ?? ''
 
 /** Texts by the ids of a template's elements. Has no prototype, because an id may be "constructor". */
 export const noTexts = (): Record<string, string> => Object.create(null) as Record<string, string>
 
-/** One template for one clip or for many, with the texts that it leaves to the player. */
+/** The chosen template, for one clip or several, with the texts that the player writes for it. */
 export function useStyleChoice() {
   const offer = usePackOffer()
   const packId = ref('')
-  /** By template and element, so that what was typed is there again when the player comes back to a template. */
+  /** The texts by template and element, so that they are kept when the player tries another template. */
   const texts = ref(new Map<string, Record<string, string>>())
   const pack = computed(() => offer.packs.value.find(({ id }) => id === packId.value))
   const perVideoText = computed(() => texts.value.get(packId.value) ?? noTexts())
@@ -51,10 +51,10 @@ export function useStyleChoice() {
     ...offer,
     packId,
     pack,
-    /** What is within it; nothing where it cannot be read. */
+    /** The template's content; undefined if it can't be read. */
     template: computedAsync(() => pack.value && readPack(pack.value).catch(() => undefined)),
     perVideoText,
-    /** The texts that are not empty: a template draws no others. */
+    /** The ids of the texts that aren't empty. The template only draws these. */
     filled: computed(() =>
       (pack.value?.perVideoTexts ?? []).flatMap(({ id }) => (perVideoText.value[id]?.trim() ? id : [])).join(),
     ),
@@ -78,7 +78,7 @@ export type StyleChoice = ReturnType<typeof useStyleChoice>
 
 const TYPING_MS = 400
 
-/** Works out anew what a template does when another is chosen, and when one of its texts comes or goes. */
+/** Plans again when another template is chosen, and when one of its texts becomes empty or is filled. */
 export function usePlanning({ packId, filled }: StyleChoice, plan: (isLatest: () => boolean) => Promise<void>) {
   const isPlanning = ref(false)
   const plannedFor = ref('')

@@ -8,7 +8,7 @@ import { loadTexts } from '../../../i18n/index.ts'
 
 const SKIPPED_CAPTIONS = { 'no-speech': 'noSpeech', 'no-mic': 'noMic', failed: 'failed' }
 
-/** The texts are fetched with the first notice. */
+/** Loads the texts before the first message. */
 const written =
   <Args extends unknown[]>(tell: (...args: Args) => void) =>
   async (...args: Args) => {
@@ -16,7 +16,10 @@ const written =
     tell(...args)
   }
 
-/** Tells how clips came out: in the window, and by the system's notices while the player is elsewhere. */
+/**
+ * Tells the player when a clip is done or has failed: in the window, or by a notice of the system if the player is
+ * elsewhere.
+ */
 export function useStyleNotices() {
   const { t } = useI18n()
   const toast = useKestovaToast()

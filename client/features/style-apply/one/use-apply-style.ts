@@ -14,7 +14,9 @@ type Failure = StyleProblem | ApplyProblem | NonNullable<StyleApplyJob['failure'
 
 const refused = <Reason extends Failure>(reason: Reason) => ({ ok: false, reason }) as const
 
-/** Dresses one clip in a template. The work belongs to the clip's job, so this may go away and come back at any time. */
+/**
+ * Applies a template to a clip. The work belongs to the clip's job, so the dialog can be closed and opened at any time.
+ */
 export function useApplyStyle({ clipId, clipName }: StyledClip) {
   const { t } = useI18n()
   const overlays = getBridge()?.overlays
@@ -26,7 +28,7 @@ export function useApplyStyle({ clipId, clipName }: StyledClip) {
   const isStartingOver = ref(false)
   const soundsSkipped = ref<SoundsSkipped>()
   const plan = shallowRef<StylePlan>()
-  /** Grows with each action, so that late answers to earlier ones are ignored. */
+  /** Increases with each action, so that late answers to earlier ones are ignored. */
   let action = 0
   let isClosed = false
   onScopeDispose(() => {
@@ -47,7 +49,7 @@ export function useApplyStyle({ clipId, clipName }: StyledClip) {
   let plannedPack = ''
   const planning = usePlanning(choice, async (isLatest) => {
     const style = choice.style()
-    // While only a text changed, the plan of before stays on the screen.
+    // If only a text has changed, the last plan is shown until the new one is ready.
     if (plannedPack !== style.packId) plan.value = undefined
     plannedPack = style.packId
     if (!overlays || !style.packId || phase.value !== 'choose') return

@@ -7,11 +7,11 @@ export interface StyledSection {
   style: ChosenStyle
 }
 
-/** What stands for no template, and for several; no template has such an id. */
+/** The values for no template and for several different ones. No template has such an id. */
 export const LEAVE_OUT = ''
 export const MIXED = '*'
 
-/** A template for each section of a recording, or none. */
+/** The chosen template for each section of a recording. */
 export function useSectionStyles(sections: readonly IndexedSection[]) {
   const offer = usePackOffer()
   const { packs, problems } = offer
@@ -25,7 +25,7 @@ export function useSectionStyles(sections: readonly IndexedSection[]) {
   return {
     ...offer,
     rows,
-    /** The template of all rows. */
+    /** The template that all rows have in common. */
     common: computed({
       get() {
         const [first = LEAVE_OUT, ...others] = new Set(rows.value.map(({ packId }) => packId))

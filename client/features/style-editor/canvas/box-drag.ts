@@ -5,9 +5,9 @@ import type { Guides, Handle } from './element-geometry.ts'
 /** Dragging the clip and the camera on the canvas. All numbers are shares of the frame. */
 
 export interface BoxLimits {
-  /** Of a side. */
+  /** The least length of a side. */
   least: number
-  /** The longest side of a box that may reach past the frame; those without stay inside. */
+  /** The greatest length of a side, for boxes that may reach beyond the frame. Others stay inside. */
   overflow?: number
 }
 
@@ -67,11 +67,11 @@ function boxOf(across: Span, down: Span, least: number): ClipBox {
   }
 }
 
-/** The same box in thousandths of the frame, with no side shorter than `least`. */
+/** The same box, rounded to thousandths of the frame, with no side shorter than `least`. */
 export const tidyBox = (box: ClipBox, least: number) =>
   boxOf(spanOf(box.xPercent, box.widthPercent), spanOf(box.yPercent, box.heightPercent), least)
 
-/** Moves the box, or pulls it by a handle. */
+/** Moves the box, or resizes it by a handle. */
 export function dragBox(
   box: ClipBox,
   handle: Handle | undefined,
@@ -91,7 +91,7 @@ function lineUnder(start: number, size: number, side: -1 | 0 | 1 | undefined) {
   return SNAP_LINES.find((line) => moving.some((edge) => Math.abs(edge - line) <= ON_LINE))
 }
 
-/** The lines of the frame that the dragged sides lie on. */
+/** The lines of the frame with which the dragged sides are aligned. */
 export function boxGuides(box: ClipBox, handle: Handle | undefined): Guides {
   const x = lineUnder(box.xPercent, box.widthPercent, handle?.x)
   const y = lineUnder(box.yPercent, box.heightPercent, handle?.y)

@@ -4,7 +4,7 @@ import { unitSize } from '../../../../shared/style-packs/drawing/scene.ts'
 import { type PackElement, TEXT_SIZE_MAX } from '../../../../shared/style-packs/pack.ts'
 import type { FrameSize } from '../../../../shared/style-packs/timing.ts'
 
-/** Where elements lie on the canvas, in its pixels, and what dragging makes of them. */
+/** Calculates where elements are on the canvas, in its pixels, and how dragging changes them. */
 
 export interface ElementBox extends FrameSize {
   left: number
@@ -17,7 +17,7 @@ export interface Point {
   y: number
 }
 
-/** A line that the element now lies on, as a share of the frame. */
+/** The lines with which the element is aligned, as shares of the frame. */
 export type Guides = Partial<Point>
 
 /** -1 is the left or upper side, 1 the right or lower one, 0 neither. */
@@ -29,7 +29,7 @@ export interface Handle {
 const UNITS_MAX = 1080
 const SNAP_LINES = [0.05, 0.5, 0.95]
 const SNAP_PX = 6
-/** Widths and heights of letters, in sizes of their font. */
+/** The average width and height of letters, in relation to their font size. */
 const LETTER = 0.55
 const CAPITAL_SPACING = 0.02
 const LINE = 1.15
@@ -38,7 +38,10 @@ const fourDecimals = (value: number) => Math.round(value * 10_000) / 10_000
 const position = (value: number) => fourDecimals(clamp(value, -1, 1))
 const wholeUnits = (value: number, most = UNITS_MAX) => clamp(Math.round(value), 1, most)
 
-/** A guess, until the element has been drawn and can be measured. `imageAspect` is a picture's height by its width. */
+/**
+ * An estimate that is used until the element has been drawn and can be measured. `imageAspect` is a picture's height
+ * divided by its width.
+ */
 export function elementSize(element: PackElement, frame: FrameSize, imageAspect = 1): FrameSize {
   const unit = unitSize(frame)
   switch (element.type) {
@@ -73,7 +76,6 @@ function textSize({ text, maxWidthPercent }: Extract<PackElement, { type: 'text'
 
 type Placed = Pick<PackElement, 'anchor' | 'xPercent' | 'yPercent' | 'rotationDeg'>
 
-/** Where the element's anchor lies. */
 function anchorOf({ anchor, xPercent, yPercent }: Placed, frame: FrameSize): Point {
   const { x, y } = anchorPoint(anchor)
   return { x: (x + xPercent) * frame.width, y: (y + yPercent) * frame.height }
@@ -85,7 +87,7 @@ export function elementBox(element: Placed, { width, height }: FrameSize, frame:
   return { left: x - anchor.x * width, top: y - anchor.y * height, width, height, rotationDeg: element.rotationDeg }
 }
 
-/** How far a side or the middle of a box is from the nearest line; nothing when none is near. */
+/** The distance from a side or the middle of a box to the nearest line; undefined if none is near. */
 function snap(start: number, size: number, framePx: number) {
   let best: { shift: number; line: number; px: number } | undefined
   for (const edge of [start, start + size / 2, start + size])
@@ -117,13 +119,13 @@ export function moveElement(
   }
 }
 
-/** Turns a point about the origin. */
+/** Rotates a point around the origin. */
 function turned({ x, y }: Point, degrees: number): Point {
   const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)]
   return { x: x * cos - y * sin, y: x * sin + y * cos }
 }
 
-/** Pulls a side of the element, while the other side stays where it is. */
+/** Moves a side of the element, while the opposite side stays in place. */
 export function stretchElement(element: Placed, box: ElementBox, frame: FrameSize, handle: Handle, travel: Point) {
   const unit = unitSize(frame)
   const own = turned(travel, -box.rotationDeg)
@@ -144,7 +146,7 @@ export function stretchElement(element: Placed, box: ElementBox, frame: FrameSiz
   }
 }
 
-/** The new size of an element whose corner was pulled towards or away from its anchor, by field. */
+/** The new sizes, by field, of an element whose corner was dragged towards or away from its anchor. */
 export function scaleElement(
   element: PackElement,
   box: ElementBox,
@@ -168,7 +170,7 @@ export function scaleElement(
 
 const ROTATION_STEP_DEG = 15
 
-/** The element's new turn, from the way that the pointer went around its middle. */
+/** The element's new rotation, from the pointer's movement around its middle. */
 export function rotateElement(box: ElementBox, from: Point, to: Point, inSteps: boolean): number {
   const direction = (point: Point) =>
     (Math.atan2(point.y - box.top - box.height / 2, point.x - box.left - box.width / 2) * 180) / Math.PI

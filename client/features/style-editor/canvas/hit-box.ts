@@ -1,10 +1,10 @@
 import type { FrameSize } from '../../../../shared/style-packs/timing.ts'
 import type { ElementBox } from './element-geometry.ts'
 
-/** What is drawn smaller could hardly be hit. */
+/** Smaller elements would be hard to press. */
 const LEAST_PX = 28
 
-/** The element's box, about its middle at least as large as a pointer needs. */
+/** The area in which the element can be pressed. It is at least `LEAST_PX` wide and high. */
 export function hitBoxStyle({ left, top, width, height, rotationDeg }: ElementBox) {
   const [wide, high] = [Math.max(width, LEAST_PX), Math.max(height, LEAST_PX)]
   return {
@@ -19,10 +19,10 @@ export function hitBoxStyle({ left, top, width, height, rotationDeg }: ElementBo
 }
 
 const TURN_HANDLE_PX = 28
-/** Around the frame, the stage shows a little more. */
+/** The margin around the frame that is also visible. */
 const MARGIN_PX = 12
 
-/** Whether the handle for turning, which stands over the middle of the element's upper side, is on the stage. */
+/** Whether the handle for rotating is visible. It is above the middle of the element's upper side. */
 export function isTurnHandleSeen({ top, height, rotationDeg }: ElementBox, frame: FrameSize) {
   const reach = Math.max(height, LEAST_PX) / 2 + TURN_HANDLE_PX
   const y = top + height / 2 - Math.cos((rotationDeg * Math.PI) / 180) * reach

@@ -10,7 +10,7 @@ export interface BoxEvents {
   guides: [guides: Guides]
 }
 
-/** Corners and sides by which a box is pulled. */
+/** The corners and sides by which a box can be resized. */
 export const BOX_HANDLES: readonly Handle[] = [
   { x: -1, y: -1 },
   { x: 0, y: -1 },
@@ -43,7 +43,7 @@ interface HeldBox {
   frame: DOMRect
 }
 
-/** Moves a box on the frame, its parent, or pulls it by a handle. */
+/** Moves a box in the frame, which is its parent, or resizes it by a handle. */
 export function useBoxDrag({ box, limits, onChange, onGuides, onHold }: BoxDragOptions) {
   const { hold, listeners } = useHeldPointer<HeldBox>(
     ({ handle, box: start, from, frame }, { clientX, clientY }) => {

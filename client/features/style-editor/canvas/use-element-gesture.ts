@@ -12,7 +12,7 @@ import {
   stretchElement,
 } from './element-geometry.ts'
 
-/** What is done to the element: it is moved, turned, made larger by its corner, or pulled by a side. */
+/** What the pointer does with the element: move it, rotate it, resize it by its corner, or drag one of its sides. */
 export type Gesture = 'move' | 'rotate' | 'resize' | Handle
 
 interface GestureOptions {
@@ -29,7 +29,7 @@ interface Begun {
   element: PackElement
   box: ElementBox
   from: Point
-  /** The frame's corner in the window. */
+  /** The position of the frame's corner in the window. */
   origin: Point
 }
 
@@ -65,7 +65,7 @@ export function useElementGesture({ element, box, frame, onChange, onGuides, onH
 
   return {
     listeners,
-    /** `surface` lies on the frame and gets the pointer's events. */
+    /** `surface` is an element in the frame that gets the pointer's events. */
     begin(event: PointerEvent, gesture: Gesture, surface: HTMLElement) {
       const { left: x = 0, top: y = 0 } = surface.closest('[data-frame]')?.getBoundingClientRect() ?? {}
       hold(event, surface, {

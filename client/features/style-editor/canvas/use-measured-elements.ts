@@ -5,7 +5,7 @@ import type { FrameSize } from '../../../../shared/style-packs/timing.ts'
 import { elementSize } from './element-geometry.ts'
 
 interface Measured extends FrameSize {
-  /** The element as it was drawn, without what does not change its size. */
+  /** The fields of the element that determine its size, as they were when it was drawn. */
   shape: string
 }
 
@@ -15,7 +15,7 @@ function shapeOf(element: PackElement): string {
 }
 
 interface MeasureOptions {
-  /** Marks what it draws with the element's id. */
+  /** The preview, which marks everything that it draws with the element's id. */
   preview: Readonly<Ref<HTMLElement | null>>
   drawn: () => readonly PackElement[]
   composition: () => FrameSize
@@ -23,7 +23,7 @@ interface MeasureOptions {
   imageAspects: () => Readonly<Record<string, number>>
 }
 
-/** How large elements are: as the preview has drawn them or, where it has not, by rule of thumb. */
+/** The sizes of elements: measured in the preview or, if they haven't been drawn, estimated. */
 export function useMeasuredElements({ preview, drawn, composition, selectedId, imageAspects }: MeasureOptions) {
   const sizes = shallowRef<ReadonlyMap<string, Measured>>(new Map())
 
@@ -43,7 +43,7 @@ export function useMeasuredElements({ preview, drawn, composition, selectedId, i
     () => `${composition().width}x${composition().height}`,
     () => {
       sizes.value = new Map()
-      measure() // only texts are drawn anew on a frame of another width
+      measure() // only the sizes of texts change if the frame gets another width
     },
   )
 

@@ -4,7 +4,7 @@ import { forgetGonePieces, newPackDocument } from './pack-edits.ts'
 
 /**
  * Keeps the preview working while a draft has errors: replaces the broken parts by their last valid version. Returns
- * nothing if that isn't enough.
+ * undefined if that isn't enough.
  */
 
 const PASSES = 3
@@ -34,7 +34,7 @@ function repair(draft: StylePack, problems: PackProblemMap, lastGood: StylePack 
     else broken.add(owner)
   }
 
-  /** The last good piece of that id in place of a broken one. */
+  /** Replaces broken elements or sounds by the last valid version with the same id. */
   const mended = <Piece extends { id: string }>(kind: string, pieces: readonly Piece[], known: readonly Piece[]) =>
     pieces.flatMap((piece, index) => {
       if (!broken.has(`${kind}:${piece.id || index}`)) return [piece]
@@ -56,7 +56,7 @@ function repair(draft: StylePack, problems: PackProblemMap, lastGood: StylePack 
   return repaired
 }
 
-/** The same kind of rule for the same pieces. */
+/** Whether two rules have the same kind of condition and the same elements. */
 const sameShape = (a: PackTrigger, b: PackTrigger) =>
   JSON.stringify([Object.keys(a.on)[0], 'moment' in a.on && a.on.moment, a.elementIds]) ===
   JSON.stringify([Object.keys(b.on)[0], 'moment' in b.on && b.on.moment, b.elementIds])

@@ -34,7 +34,7 @@ async function readStored(id: string) {
   }
 }
 
-/** The template that the editor has open: a draft beside the text that is stored. */
+/** The open template: the draft, and the text that is stored. */
 export function useEditorDocument() {
   const status = ref<DocumentStatus>('loading')
   const packId = ref(NEW_PACK_ID)
@@ -83,7 +83,7 @@ export function useEditorDocument() {
       if (!answer.ok) return answer.reason === 'not-found' ? 'not-found' : 'unreadable'
       if (answer.builtin) return 'builtin'
       const pack = loadStylePackYaml(answer.source)
-      if (packId.value !== id) return 'loading' // the player has gone on to another
+      if (packId.value !== id) return 'loading' // the player has opened another one
       saved.value = { source: answer.source, pack }
       begin(copyOf(pack))
       return 'ready'
@@ -139,9 +139,9 @@ export function useEditorDocument() {
     }
   }
 
-  /** What was changed while the template was being saved stays a change. */
+  /** Changes made while the template was being saved are still unsaved. */
   async function takeSaved(id: string, source: string, wasNew: boolean, sent: StylePack) {
-    // The program gave a new template its id, and wrote that into the text.
+    // The program has given an id to the new template, and written it into the text.
     const written = wasNew ? await readStored(id) : undefined
     const stored = written?.ok ? written.source : source
     packId.value = id
@@ -158,7 +158,7 @@ export function useEditorDocument() {
     dirty,
     problems,
     readiness,
-    /** What the previews show, also while the draft is broken. */
+    /** The template that the previews show, even while the draft is invalid. */
     drawable,
     saving,
     canSave: computed(() => !saving.value && dirty.value && readiness.value === 'ready' && problems.value.size === 0),

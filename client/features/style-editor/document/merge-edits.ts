@@ -43,7 +43,7 @@ export function mergeEdits(base: unknown, mine: unknown, theirs: unknown): unkno
   if (Array.isArray(base) && Array.isArray(mine) && Array.isArray(theirs))
     return [base, mine, theirs].every(isPieces) ? mergePieces(base, mine, theirs) : mergeList(base, mine, theirs)
   if (!isRecord(base) || !isRecord(mine) || !isRecord(theirs)) return mine
-  if (!Object.keys(mine).some((name) => name in theirs)) return mine // a kill, or the last seconds: never both
+  if (!Object.keys(mine).some((name) => name in theirs)) return mine // different conditions can't be merged
   const fields = Object.keys({ ...theirs, ...mine }).map(
     (name) => [name, mergeEdits(base[name], mine[name], theirs[name])] as const,
   )

@@ -1,7 +1,7 @@
 import type { z } from 'zod'
 import { changesFrame, type StylePack, stylePackSchema } from '../../../../shared/style-packs/pack.ts'
 
-/** What keeps a template from being saved, by the field that it is about. */
+/** An error that prevents saving the template, by the field in which it is. */
 
 export interface FieldProblem {
   code: string
@@ -9,10 +9,10 @@ export interface FieldProblem {
   minimum?: number
   maximum?: number
 }
-/** Keys read as "element:title/text.content", "sound:hit/volume", "trigger:0/on.marker" or "pack/name". */
+/** The keys look like "element:title/text.content", "sound:hit/volume", "trigger:0/on.marker" or "pack/name". */
 export type PackProblemMap = ReadonlyMap<string, FieldProblem>
 
-/** What is missing before the rest counts. */
+/** What must be added before other errors matter. */
 export type Readiness = 'ready' | 'needs-content' | 'needs-trigger'
 
 export function packReadiness(pack: StylePack): Readiness {
@@ -53,10 +53,10 @@ function problemOf(issue: z.core.$ZodIssue): FieldProblem {
 
 const HARMLESS = new Set(['pack/elements', 'pack/triggers', 'pack/name', 'pack/description'])
 
-/** False for what keeps a template from being saved, but not from being drawn. */
+/** False for errors that prevent saving, but not drawing. */
 export const isBlockingProblem = (key: string) => !HARMLESS.has(key) && !/^(element|sound):.*\/name$/.test(key)
 
-/** The problems of one element, sound or rule, by field. `owner` reads as "element:title". */
+/** The errors of one element, sound or rule, by field. `owner` looks like "element:title". */
 export const problemsUnder = (problems: PackProblemMap, owner: string): PackProblemMap =>
   new Map(
     [...problems]

@@ -53,7 +53,7 @@ export function uniqueElementId({ elements, sounds }: StylePack, base: string): 
   }
 }
 
-/** What a new element starts with, in the template's own colours. */
+/** The default values of a new element, in the template's colours. */
 function draftOf(type: ElementType, { accent, text, surface }: PackTokens, content: string) {
   const written = { text: { content, color: text } }
   const icon = { icon: DEFAULT_ELEMENT_ICON, iconColor: accent }
@@ -84,7 +84,7 @@ export function addImageElement(pack: StylePack, assetId: string, name: string):
   return element
 }
 
-/** Nothing when the template plays as many sounds as it may. */
+/** Undefined if the template already has the most sounds allowed. */
 export function addSound(pack: StylePack, sound: SoundRef, name: string): PackSound | undefined {
   if (pack.sounds.length >= MAX_PACK_SOUNDS) return undefined
   const added = soundSchema.parse({ id: uniqueElementId(pack, 'sound'), name, sound })
@@ -92,7 +92,7 @@ export function addSound(pack: StylePack, sound: SoundRef, name: string): PackSo
   return added
 }
 
-/** Takes an element or a sound away, and the rules that only it stood on. Answers how many those were. */
+/** Removes an element or a sound, and the rules that only had this one. Returns the number of removed rules. */
 export function removePiece(pack: StylePack, id: string): number {
   pack.elements = pack.elements.filter((element) => element.id !== id)
   pack.sounds = pack.sounds.filter((sound) => sound.id !== id)
@@ -101,7 +101,7 @@ export function removePiece(pack: StylePack, id: string): number {
   return before - pack.triggers.length
 }
 
-/** Rules forget what the template no longer has. */
+/** Removes ids from the rules that the template doesn't contain any more. */
 export function forgetGonePieces(pack: StylePack) {
   const known = new Set([...pack.elements, ...pack.sounds].map(({ id }) => id))
   for (const id of new Set(pack.triggers.flatMap(({ elementIds }) => elementIds)))
@@ -124,7 +124,7 @@ function detachWhere(pack: StylePack, id: string, isMeant: (trigger: PackTrigger
   })
 }
 
-/** How many rules would go with it. */
+/** How many rules would be removed together with it. */
 export const soleTriggerCount = ({ triggers }: StylePack, id: string) =>
   triggers.filter(({ elementIds }) => elementIds.length === 1 && elementIds[0] === id).length
 
@@ -136,7 +136,7 @@ export function moveElement(pack: StylePack, id: string, position: number) {
   mergeWholeClipTriggers(pack)
 }
 
-/** The copy stands right after the element, and shows whenever that shows. */
+/** Inserts the copy right after the element. It is shown whenever the original is. */
 export function duplicateElement(pack: StylePack, id: string, name: string): PackElement | undefined {
   const index = pack.elements.findIndex((element) => element.id === id)
   const element = pack.elements[index]
@@ -154,7 +154,7 @@ export function duplicateElement(pack: StylePack, id: string, name: string): Pac
   return copy
 }
 
-/** As a share of what is possible; nothing for what has no corners. */
+/** The rounding as a share of the possible one; undefined for elements without corners. */
 export function elementRoundness(element: PackElement): number | undefined {
   if (element.type === 'circle' || !('sizeUnits' in element)) return undefined
   if (element.roundness !== undefined) return element.roundness
@@ -167,7 +167,7 @@ export function elementRoundness(element: PackElement): number | undefined {
 export const isOnWholeClip = ({ triggers }: StylePack, id: string) =>
   triggers.some((trigger) => isWholeClip(trigger) && trigger.elementIds.includes(id))
 
-/** The element always shows from now on. */
+/** Makes the element visible for the whole clip. */
 export function putOnWholeClip(pack: StylePack, id: string) {
   const whole = pack.triggers.find(isWholeClip)
   if (!whole) pack.triggers.push(makeTrigger({ wholeClip: true }, [id]))
@@ -176,7 +176,10 @@ export function putOnWholeClip(pack: StylePack, id: string) {
   mergeWholeClipTriggers(pack)
 }
 
-/** One rule for all that always shows, in the order in which it is drawn; sounds come last. */
+/**
+ * Joins all rules for the whole clip into one. Elements are in the order in which they are drawn, with sounds at the
+ * end.
+ */
 function mergeWholeClipTriggers(pack: StylePack) {
   const [first, ...others] = pack.triggers.filter(isWholeClip)
   if (!first) return
@@ -187,7 +190,7 @@ function mergeWholeClipTriggers(pack: StylePack) {
   pack.triggers = pack.triggers.filter((trigger) => !others.includes(trigger))
 }
 
-/** The element no longer always shows; it waits for a kill until the player says for what. */
+/** Ends that the element is always visible. Until the player chooses something else, it is shown after kills. */
 export function takeOffWholeClip(pack: StylePack, id: string) {
   detachWhere(pack, id, isWholeClip)
   if (!pack.triggers.some(({ elementIds }) => elementIds.includes(id)))
@@ -211,7 +214,7 @@ export function toggleTriggerMember(pack: StylePack, position: number, id: strin
   }
 }
 
-/** To be called once a rule was made to hold for the whole clip. */
+/** Call it after a rule was changed to apply to the whole clip. */
 export function sweepWholeClipTrigger(pack: StylePack, position: number) {
   const trigger = pack.triggers[position]
   if (!trigger || !isWholeClip(trigger)) return

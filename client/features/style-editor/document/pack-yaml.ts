@@ -24,8 +24,8 @@ import { isSame } from './merge-edits.ts'
 import { newPackDocument } from './pack-edits.ts'
 
 /**
- * Templates as text that people read and write too. A new one says only what differs from the defaults; a stored one
- * keeps its comments, its order and its style, and changes only where the player has changed something.
+ * Templates as text, because people also read and write them. A new one only contains what differs from the defaults. A
+ * stored one keeps its comments, order and formatting, and only changes where the player has changed something.
  */
 
 const isEmpty = (value: unknown) => isRecord(value) && Object.keys(value).length === 0
@@ -40,7 +40,7 @@ const soundDefaults = without(
   'sound',
 )
 
-/** What an element of this type has when its text says nothing more than it must. */
+/** The values of an element whose text only contains the necessary fields. */
 function elementDefaults(element: PackElement): object {
   const { id, name, type } = element
   const least = {
@@ -57,7 +57,7 @@ function elementDefaults(element: PackElement): object {
   return 'text' in data ? { ...defaults, text: without(data.text, 'content') } : defaults
 }
 
-/** The value without what equals its defaults. */
+/** Removes everything that equals the defaults. */
 export function stripDefaults(value: unknown, defaults: unknown): unknown {
   if (!isRecord(value) || !isRecord(defaults)) return value
   const kept = Object.entries(value).flatMap(([name, field]) => {
@@ -92,7 +92,7 @@ export function writeStylePackYaml(pack: StylePack): string {
   }).toString()
 }
 
-/** `source` is the stored text and `saved` the template that it stands for; the answer stands for `pack`. */
+/** `source` is the stored text, and `saved` the template that it contains. Returns the text for `pack`. */
 export function rewriteStylePackYaml(source: string, saved: StylePack, pack: StylePack): string {
   const { document } = parseStylePackDocument(source)
   if (!isMap(document.contents)) return new YamlDocument(pack).toString()
@@ -106,14 +106,17 @@ export function rewriteStylePackYaml(source: string, saved: StylePack, pack: Sty
   return source.includes('\r\n') ? written.replaceAll(/\r?\n/g, '\r\n') : written
 }
 
-/** A list or map in brackets stays as it was written, over several lines, too. Changed, it keeps `[a, b]` or `[ a, b ]`. */
+/**
+ * Keeps lists and maps in brackets as they were written, even over several lines. If one is changed, it keeps its
+ * spaces: `[a, b]` or `[ a, b ]`.
+ */
 function keepFlowStyle(document: Document.Parsed, source: string) {
   visit(document, {
     Collection(_, node) {
       if (!node.flow || !node.range) return
       const text = source.slice(node.range[0], node.range[1])
       const before = node.toJS(document) as unknown
-      // Its comment may be the last one between the brackets, the one behind them, or both.
+      // The comment may be before the closing bracket, after it, or both.
       const comments = node.comment?.split('\n') ?? []
       const inside = comments.filter((comment) => text.includes(`#${comment}`))
       const isWhole = inside.length === 0 || inside.length === comments.length
@@ -149,7 +152,7 @@ function createMerge(document: Document.Parsed) {
       const existing = node.get(name, true)
       if (existing !== undefined)
         node.set(name, update(existing as Node, field, known[name], usual[name], [...path, name]))
-      // What the text leaves out was filled in by whoever read it.
+      // Values that the text doesn't contain are defaults, which are only written if they have changed.
       else if (!isSame(field, known[name]) && !isSame(field, usual[name]))
         node.set(create(name), create(writeField(name, field, known[name], usual[name], path)))
     }
@@ -190,7 +193,7 @@ function createMerge(document: Document.Parsed) {
     return node
   }
 
-  /** Pieces that move take their comments with them. */
+  /** Sorts the nodes by id, so that moved elements keep their comments. */
   function byId<Piece extends { id: string }>(
     node: YAMLSeq,
     pieces: readonly Piece[],
@@ -200,7 +203,7 @@ function createMerge(document: Document.Parsed) {
   ) {
     const [first] = node.items
     if (node.commentBefore && isMap(first)) {
-      first.commentBefore = node.commentBefore // it was read as the whole list's
+      first.commentBefore = node.commentBefore // it was read as a comment for the whole list
       delete node.commentBefore
     }
     const items = new Map(node.items.flatMap((item) => (isMap(item) ? [[item.get('id'), item]] : [])))

@@ -5,7 +5,7 @@ import {
   triggerSchema,
 } from '../../../../shared/style-packs/pack.ts'
 
-/** When a rule takes effect, in the order in which players choose. */
+/** The possible times of a rule, in the order in which players see them. */
 export const TRIGGER_TIMING_KINDS = [
   'moment',
   'firstSec',
@@ -17,7 +17,7 @@ export const TRIGGER_TIMING_KINDS = [
 ] as const
 export type TimingKind = (typeof TRIGGER_TIMING_KINDS)[number]
 
-/** The clip on which seconds and shares mean the same. */
+/** The length of clip for which seconds and shares are converted into each other. */
 const RETIME_REFERENCE_SEC = 30
 const DEFAULT_FIRST_SEC = 3
 const NEW_RULE_HOLD_SEC = 1
@@ -33,7 +33,7 @@ export const newMomentRule = (id: string, isSound: boolean): PackTrigger => ({
 export const timingKindOf = (on: TriggerCondition): TimingKind =>
   TRIGGER_TIMING_KINDS.find((kind) => kind in on) ?? 'moment'
 
-/** The rule at another kind of time, as near to the old one as that kind allows. */
+/** Changes the kind of time of a rule, and keeps the time itself as similar as possible. */
 export function retimeTrigger(trigger: PackTrigger, kind: TimingKind): PackTrigger {
   const { durationSec, durationPct, ...rest } = trigger
   const wasMoment = 'moment' in trigger.on

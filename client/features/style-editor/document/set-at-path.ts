@@ -1,6 +1,6 @@
 import { isRecord } from '../../../../shared/is-record.ts'
 
-/** Writes a field deep within a record, such as "text.color"; nothing in place of a value takes the field out. */
+/** Sets a field inside of nested objects, such as "text.color". Undefined removes the field. */
 export function setAtPath(record: object, path: string, value: unknown): void {
   const keys = path.split('.')
   const last = keys.pop() ?? ''

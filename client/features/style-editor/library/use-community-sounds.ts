@@ -2,7 +2,7 @@ import { reactive, ref, shallowRef } from 'vue'
 import { failureText, httpStatusOf } from '../../../core/service/http.ts'
 import { type CommunitySound, styleSoundsApi } from '../../../domain/style-packs/style-assets.ts'
 
-/** What other players have shared. Only the answer to the newest question counts. */
+/** Sounds that other players have shared. Only the answer to the latest search is used. */
 export function useCommunitySounds() {
   const sounds = shallowRef<readonly CommunitySound[]>([])
   const status = ref<'idle' | 'loading' | 'ready' | 'denied' | 'failed'>('idle')
@@ -29,7 +29,7 @@ export function useCommunitySounds() {
   return reactive({
     sounds,
     status,
-    /** Where the next page begins, if there is one. */
+    /** Where the next page begins; undefined after the last one. */
     next,
     search(wanted: string) {
       text = wanted

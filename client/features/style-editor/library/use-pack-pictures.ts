@@ -5,7 +5,7 @@ import { pictureIdsOf } from '../../../domain/style-packs/picture-ids.ts'
 import { resolveStyleAssets } from '../../../domain/style-packs/style-assets.ts'
 import type { StyleImages } from './use-style-images.ts'
 
-/** The pictures of the open template. One that was copied from another player's also draws that player's. */
+/** The pictures of the open template. A template copied from another player also uses that player's pictures. */
 export function usePackPictures(draft: () => StylePack, own: StyleImages) {
   const usedIds = computed(() => new Set(pictureIdsOf(draft())))
   const others = shallowRef<Readonly<Record<string, string>>>({})

@@ -15,7 +15,7 @@ const MAX_IMAGE_BYTES = 2 ** 20
 export type ImageProblem = 'unsupported' | 'too-large' | 'limit' | 'failed'
 export type LibraryStatus = 'idle' | 'loading' | 'ready' | 'failed'
 
-/** The pictures that the player has for templates. */
+/** The pictures that the player has uploaded for templates. */
 export function useStyleImages() {
   const assets = shallowRef<readonly StyleAsset[]>([])
   const status = ref<LibraryStatus>('idle')

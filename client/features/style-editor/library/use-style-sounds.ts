@@ -7,12 +7,12 @@ import { type ResolvedSound, type StyleSound, styleSoundsApi } from '../../../do
 import type { LibraryStatus } from './use-style-images.ts'
 
 const ENDINGS = ['mp3', 'wav', 'ogg', 'oga', 'opus', 'm4a', 'aac', 'mp4', 'flac', 'webm']
-/** What the window that chooses a file offers. */
+/** The file types in the dialog for choosing a file. */
 export const SOUND_FILES = ENDINGS.map((ending) => `.${ending}`).join()
 export const MAX_SOUNDS = 50
 export const MAX_SOUND_NAME = 80
 const MAX_SOUND_BYTES = 10 * 2 ** 20
-/** Encoders add a little silence to the 30 seconds. */
+/** Sounds may have 30 seconds, to which encoders add a little silence. */
 const MAX_SOUND_SEC = 30.05
 const LENGTH_PATIENCE_MS = 4000
 
@@ -22,7 +22,7 @@ export type SoundUpload = { ok: true; sound: StyleSound } | { ok: false; problem
 const isSound = ({ name, type }: File) =>
   type.startsWith('audio/') || ENDINGS.some((ending) => name.toLowerCase().endsWith(`.${ending}`))
 
-/** In seconds; nothing where the browser cannot tell. */
+/** In seconds; undefined if the browser can't read the file. */
 async function lengthOfFile(file: File) {
   const address = URL.createObjectURL(file)
   try {
@@ -32,7 +32,7 @@ async function lengthOfFile(file: File) {
   }
 }
 
-/** A file's own name may tell more than its owner wants to. */
+/** Replaces the file's name, which may contain something private. */
 function renamed(file: File, name: string) {
   const ending = /\.\w+$/.exec(file.name)?.[0] ?? ''
   return new File([file], name + ending, { type: file.type })
@@ -43,12 +43,12 @@ function refusalOf(error: unknown, what: string) {
   return httpStatusOf(error)
 }
 
-/** The player's own sounds, and whatever else a template plays. */
+/** The player's own sounds, and the others that templates use. */
 export function useStyleSounds({ lengthOf = lengthOfFile } = {}) {
   const own = shallowRef<readonly StyleSound[]>([])
   const status = ref<LibraryStatus>('idle')
   const uploading = ref(false)
-  /** By the key of the sound. */
+  /** By the sound's key. */
   const resolved = shallowRef<ReadonlyMap<string, ResolvedSound>>(new Map())
   const underWay = ref(0)
 
@@ -72,13 +72,13 @@ export function useStyleSounds({ lengthOf = lengthOfFile } = {}) {
     return own.value.length >= MAX_SOUNDS ? 'limit' : undefined
   }
 
-  /** With a name for everybody, everybody may play it. */
+  /** With a `sharedName`, all players can use the sound. */
   async function upload(file: File, sharedName?: string): Promise<SoundUpload> {
     const problem = problemOf(file)
     if (problem) return { ok: false, problem }
     uploading.value = true
     try {
-      // Of what the browser cannot read, the service decides.
+      // If the browser can't read the file, the service decides.
       if (((await lengthOf(file)) ?? 0) > MAX_SOUND_SEC) return { ok: false, problem: 'too-long' }
       const sound = await (sharedName === undefined
         ? styleSoundsApi.uploadSound(file, false)

@@ -2,7 +2,7 @@ import { clamp } from '../../../../shared/clamp.ts'
 import { CLIP_BOX_MAX_SIZE, CLIP_BOX_MIN_SIZE, type ClipBox } from '../../../../shared/style-packs/pack.ts'
 import { tidyBox } from '../canvas/box-drag.ts'
 
-/** What typing one number makes of the whole box. All are shares of the frame. */
+/** Calculates the whole box when the player types one of its numbers. All numbers are shares of the frame. */
 
 export type BoxField = keyof ClipBox
 
@@ -10,13 +10,13 @@ const CAMERA_MIN_SIZE = 0.05
 
 const thousandths = (value: number) => Math.round(value * 1000) / 1000
 
-/** The position and the length that belong to one direction. */
+/** The fields for position and length in the same direction. */
 const directionOf = (field: BoxField) =>
   field === 'xPercent' || field === 'widthPercent'
     ? (['xPercent', 'widthPercent'] as const)
     : (['yPercent', 'heightPercent'] as const)
 
-/** The camera stays inside the frame. */
+/** The camera must stay inside the frame. */
 export function changeCameraBox(box: ClipBox, field: BoxField, value: number): ClipBox {
   const [position, length] = directionOf(field)
   const next = { ...box, [field]: value }
@@ -25,7 +25,9 @@ export function changeCameraBox(box: ClipBox, field: BoxField, value: number): C
   return tidyBox({ ...box, [length]: size, [position]: at }, CAMERA_MIN_SIZE)
 }
 
-/** The clip may reach past the frame. Once resized, it leaves as little of the frame empty as it can. */
+/**
+ * The clip may reach beyond the frame. After resizing, it is moved so that as little of the frame as possible is empty.
+ */
 export function changeClipBox(box: ClipBox, field: BoxField, value: number): ClipBox {
   const [position, length] = directionOf(field)
   if (field === position) {

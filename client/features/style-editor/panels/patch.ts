@@ -1,2 +1,2 @@
-/** Fields of a part of the template and their new values; nothing in place of one takes the field out. */
+/** New values for some fields of a part of the template. Undefined removes the field. */
 export type Patch<Part> = { readonly [Field in keyof Part]?: Part[Field] | undefined }

@@ -1,7 +1,10 @@
 import { useI18n } from 'vue-i18n'
 import { type PackProblemMap, problemText } from '../document/pack-checks.ts'
 
-/** Says what is wrong with a field, or nothing. `shownBy`: a share that the field shows in percent has 100. */
+/**
+ * The text for what is wrong with a field; undefined if nothing is. `shownBy` is 100 for a share that is shown in
+ * percent.
+ */
 export function useFieldProblems(problems: () => PackProblemMap) {
   const { t } = useI18n()
   return (field: string, shownBy = 1): string | undefined => {

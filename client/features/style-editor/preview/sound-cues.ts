@@ -1,19 +1,19 @@
 import type { PlannedSound } from '../../../../shared/style-packs/planning.ts'
 
-/** A template's sounds beside its preview. */
+/** Plays the sounds of a template together with its preview. */
 
 export interface PlayingSound {
   moveTo(sec: number): void
   stop(): void
 }
-/** Nothing when it cannot be played. */
+/** Returns undefined if the sound can't be played. */
 type StartSound = (cue: PlannedSound, fromSec: number, onEnd: () => void) => PlayingSound | undefined
 
-/** A longer step is a jump, and no play. */
+/** A larger step means that the preview has jumped. */
 const STEP_MAX_SEC = 0.25
 
 const keyOf = ({ triggerIndex, momentIndex, soundId, startSec }: PlannedSound) =>
-  [triggerIndex, momentIndex, soundId, startSec].join(':') // nothing is written for what is missing
+  [triggerIndex, momentIndex, soundId, startSec].join(':') // missing values become empty
 const isLive = ({ startSec, playedSec }: PlannedSound, sec: number) => startSec <= sec && sec < startSec + playedSec
 
 export function createSoundCues(start: StartSound) {
@@ -25,7 +25,7 @@ export function createSoundCues(start: StartSound) {
   function play(cue: PlannedSound, sec: number) {
     const key = keyOf(cue)
     if (active.has(key)) return
-    // One that was stopped may tell of its end when the next of its kind has begun.
+    // A stopped sound may report its end after the next one of the same kind has started.
     const sound: PlayingSound | undefined = start(cue, Math.max(0, sec - cue.startSec), () => {
       if (active.get(key) === sound) active.delete(key)
     })
@@ -38,7 +38,7 @@ export function createSoundCues(start: StartSound) {
     for (const sound of active.values()) sound.stop()
     active.clear()
   }
-  /** What still sounds after a jump goes on from its new place. */
+  /** After a jump, sounds that are still playing continue at the right position. */
   function align(sec: number) {
     for (const cue of cues) {
       const sound = active.get(keyOf(cue))

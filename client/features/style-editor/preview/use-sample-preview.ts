@@ -12,7 +12,7 @@ interface PreviewPlayer {
   seekToSec(sec: number): void
 }
 
-/** The sample clip on which the template plays: canvas, player and timeline share it. */
+/** The preview of the template on a sample clip, which canvas, player and timeline share. */
 export function useSamplePreview(drawable: () => StylePack | undefined) {
   const player = shallowRef<PreviewPlayer>()
   const durationSec = ref(USUAL_LENGTH_SEC)
@@ -27,7 +27,7 @@ export function useSamplePreview(drawable: () => StylePack | undefined) {
     /** Something is being dragged on the canvas. */
     isHeld: ref(false),
     hasFootage: ref(true),
-    /** Those that the template answers, within the clip. */
+    /** The moments in the clip to which the template reacts. */
     moments: computed(() => {
       const pack = drawable()
       if (!pack) return []
@@ -39,7 +39,7 @@ export function useSamplePreview(drawable: () => StylePack | undefined) {
     toggle: () => player.value?.toggle(),
     seek: (to: number) => player.value?.seekToSec(to),
     forgetMoments: () => (fired.value = []),
-    /** Lets a moment happen soon after now; the one of the same name before it is forgotten. */
+    /** Adds a moment shortly after the current time, and removes the last one with the same name. */
     fire(kind: Omit<MomentKind, 'key'>) {
       const pack = drawable()
       if (!pack) return

@@ -3,7 +3,7 @@ import { formatMinutesSeconds } from '../../../widgets/player/format-clip-time.t
 
 const HOUR_SEC = 3600
 
-/** "1h 5m", or below an hour "4:07". */
+/** "1h 5m" or, below an hour, "4:07". */
 export function waitLabel(waitSec: number, locale: string): string {
   const sec = Math.max(0, Math.ceil(waitSec))
   if (sec < HOUR_SEC) return formatMinutesSeconds(sec)

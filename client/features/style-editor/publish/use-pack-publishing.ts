@@ -36,7 +36,7 @@ function remember(detail: PackDetail, localId: string, latestSourceHash: string)
   })
 }
 
-/** Whether the template that is open can be shown to others, and why not. */
+/** Whether the open template can be published, and the reason if it can't. */
 export function usePackPublishing(document: PackEditor['document']) {
   const { t, locale } = useI18n()
   const say = (key: string, values: Record<string, unknown> = {}) =>
@@ -124,7 +124,7 @@ export function usePackPublishing(document: PackEditor['document']) {
         await refresh()
         return { ok: false, message: quotaReason() ?? (answer.message || say('failed')) }
       case 'conflict':
-        void syncCommunityPacks() // it may have been published before, from elsewhere or without an answer
+        void syncCommunityPacks() // it may have been published before, from another computer or without an answer
         return { ok: false, message: answer.message || say('failed') }
       default:
         return { ok: false, message: say('failed') }

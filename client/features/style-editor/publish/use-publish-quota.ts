@@ -4,7 +4,7 @@ import { useRead } from '../../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { stylePackApi } from '../../../domain/style-packs/community-packs.ts'
 
-/** How often the player may still publish, and how long the next time has to wait. */
+/** How often the player can still publish, and how long they must wait for the next time. */
 export function usePublishQuota() {
   const session = useAuthenticationStore()
   const read = useRead(async () => {

@@ -4,11 +4,11 @@ import type { TriggerCondition } from '../../../../shared/style-packs/pack.ts'
 
 const LANES = 'pages.captures.stylePacks.editor.timeline.lanes'
 
-/** How players read rules. */
+/** The names of rules as players see them. */
 export function useRuleNames() {
   const { t } = useI18n()
 
-  /** A marker that the player names goes by that name. */
+  /** A marker that has a name from the player is shown with that name. */
   const momentName = (category: MomentCategory, marker?: string) =>
     marker === undefined
       ? t(`desktop.settings.autoCaptureEvents.categories.${category}`)

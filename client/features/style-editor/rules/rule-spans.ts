@@ -13,19 +13,19 @@ import {
   triggerStartSec,
 } from '../../../../shared/style-packs/timing.ts'
 
-/** Rules as bars on a timeline, and what dragging a bar makes of its rule. */
+/** Calculates the bars of rules on a timeline, and how dragging a bar changes its rule. */
 
 export interface RuleSpan {
   startSec: number
   endSec: number
   editable: boolean
-  /** Its start can be dragged, too. */
+  /** The start can be dragged, too. */
   movable: boolean
-  /** The moment that it answers. */
+  /** The time of the moment that causes the rule. */
   momentAtSec?: number
 }
 
-/** A field of a rule and its new value; nothing takes the field out. */
+/** A field of a rule and its new value. Undefined removes the field. */
 export type RuleChange = readonly [path: string, value: unknown]
 
 type Rule = PackTrigger | CameraRange
@@ -52,7 +52,7 @@ export function ruleSpans(rule: Rule, clipSec: number, moments: readonly PackMom
   return span(triggerStartSec(rule, clipSec) ?? 0, { editable, movable: editable && !('firstSec' in on) })
 }
 
-/** How far the handles of a bar may go. */
+/** The limits for both ends of a bar. */
 export function edgeLimits({ startSec, endSec, momentAtSec }: RuleSpan, clipSec: number) {
   const last = momentAtSec === undefined ? clipSec : Math.min(clipSec, startSec + MOMENT_HOLD_MAX_SEC)
   return {
@@ -83,7 +83,7 @@ export function spanEditChanges(
   return [['on', shifted(on, delta, clipSec)], ...(held === undefined ? [] : [holdChange(rule, held - delta, clipSec)])]
 }
 
-/** Nothing for rules that run to the clip's end by themselves. */
+/** The rule's own duration; undefined if it always lasts until the clip's end. */
 function ownHoldSec({ on, durationPct, durationSec }: Rule, clipSec: number): number | undefined {
   if (durationPct !== undefined) return durationPct * clipSec
   return durationSec ?? ('lastSec' in on || 'lastPct' in on ? undefined : DEFAULT_HOLD_SEC)

@@ -3,7 +3,6 @@ import type { ResolvedSound } from '../../../domain/style-packs/style-assets.ts'
 import type { useSoundPreview } from '../../../domain/style-packs/sound-preview.ts'
 import type { StyleSounds } from '../library/use-style-sounds.ts'
 
-/** With their icons. */
 export const SOUND_FOLDERS = {
   own: 'tabler-music',
   community: 'tabler-world',
@@ -14,7 +13,7 @@ export type SoundFolder = keyof typeof SOUND_FOLDERS
 export type SoundPick = ResolvedSound & { ref: SoundRef }
 type SoundPreview = ReturnType<typeof useSoundPreview>
 
-/** What each folder is given, and what it tells. */
+/** The inputs and events that all folders have. */
 export interface FolderProps {
   sounds: StyleSounds
   full: boolean

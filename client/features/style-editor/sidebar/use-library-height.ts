@@ -11,7 +11,7 @@ function readHeight() {
   return height > 0 ? height : undefined
 }
 
-/** How much of the sidebar its upper half gets; nothing while that is as high as what it holds. */
+/** The height of the sidebar's upper half; undefined while it is as high as its content. */
 export function useLibraryHeight(sidebarHeight: Readonly<Ref<number>>) {
   const wanted = ref(readHeight())
   const most = computed(() => Math.max(LIBRARY_MIN_PX, sidebarHeight.value - LAYERS_MIN_PX))

@@ -1,6 +1,6 @@
-// Hands the answer of the sign-in to the desktop application, with where the visitor came from.
+// Passes the result of the sign-in to the desktop app, together with where the visitor came from.
 
-const HAND_OVER_MS = 600 // lets the browser show the page first, or the tab stays blank
+const HAND_OVER_MS = 600 // gives the browser time to show the page, otherwise the tab stays empty
 
 const cookie = (name) =>
   document.cookie
@@ -8,7 +8,7 @@ const cookie = (name) =>
     .find((each) => each.startsWith(`${name}=`))
     ?.slice(name.length + 1)
 
-/** The visitor's id, unless the visitor is known: two accounts are never merged. */
+/** The visitor's anonymous id. Undefined for a known visitor, as two accounts must never be merged. */
 function anonymousVisitor() {
   const key = Object.keys(localStorage).find((each) => each.startsWith('kestova.analytics.'))
   const state = key && JSON.parse(localStorage.getItem(key))

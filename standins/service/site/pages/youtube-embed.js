@@ -1,4 +1,4 @@
-// Shows a video for pages that have no web address of their own, and passes their messages to the player and back.
+// Embeds a YouTube video for pages without a web address, and passes messages between them and the video player.
 
 const PLAYER_ORIGIN = 'https://www.youtube-nocookie.com'
 

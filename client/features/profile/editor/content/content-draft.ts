@@ -12,7 +12,7 @@ import { InvalidDraft } from '../profile-draft.ts'
 export const MAX_BIO_LENGTH = 300
 export const MAX_TAG_LENGTH = 8
 
-/** A picture that waits for the save: a new one with an address at which it shows until then, or none any more. */
+/** A picture that isn't saved yet: a new one, with a temporary address to show it, or "remove". */
 export type StagedPicture = { readonly file: Blob; readonly fileName: string; readonly url: string } | 'remove'
 
 interface Fields {
@@ -63,7 +63,7 @@ const toUserTag = ({ label, colorKey, iconKey }: Tag, kept: UserTag | null | und
 
 const PICTURES = { 'profile-picture': 'profilePictureLink', banner: 'bannerImageLink' } as const
 
-/** Who the player is: what both forms of a profile show at their top. */
+/** Name, pictures and texts of a profile while they are being edited. */
 export const useContentDraft = defineStore('profile-content-draft', () => {
   const profile = shallowRef<Profile>()
   const fields = reactive<Fields>(fieldsOf({ userId: '', displayName: '' }))
@@ -223,7 +223,7 @@ export const useContentDraft = defineStore('profile-content-draft', () => {
       Object.assign(tag, written.tag)
       game.value = written.game
     },
-    /** Every step is tried, also after one that failed. */
+    /** Saves all parts, even after one has failed. */
     async save() {
       const userId = profile.value?.userId
       if (!userId) return

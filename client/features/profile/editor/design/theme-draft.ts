@@ -11,23 +11,23 @@ import {
 } from '../../../../domain/profiles/theme/theme.ts'
 import { profileThemeApi } from '../../../../domain/profiles/theme/themes-api.ts'
 
-/** What a theme is to be made of. */
+/** The choices for a theme that is being made or changed. */
 interface ThemePlan {
-  /** The one that is changed; without it, a new one is made. */
+  /** The theme that is being changed; undefined for a new one. */
   readonly saved: SavedTheme | undefined
   readonly base: ProfileTheme
   readonly colors: Pick<ReturnType<typeof paletteOf>, 'page' | 'card' | 'text' | 'accent'>
   name: string
 }
 
-/** The looks of a profile, while its owner tries them on. */
+/** The theme of a profile while it is being edited. */
 export const useThemeDraft = defineStore('profile-theme-draft', () => {
   const userId = ref<string>()
   const saved = shallowRef<ProfileTheme>({})
   const theme = shallowRef<ProfileTheme>({})
-  /** Waits while the player looks at another tab. */
+  /** Kept while the player is on another tab. */
   const plan = ref<ThemePlan>()
-  /** Grows with every change, so that late answers can be ignored. */
+  /** Increases with every change, so that late answers can be ignored. */
   let revision = 0
   const isDirty = computed(() => !themesEqual(theme.value, saved.value))
   const isPlanning = computed(() => {
@@ -53,7 +53,7 @@ export const useThemeDraft = defineStore('profile-theme-draft', () => {
     theme,
     set,
     plan,
-    /** A theme is half made: no save would keep it. */
+    /** Whether a theme is unfinished. Saving the profile doesn't save it. */
     isPlanning,
     planTheme(known?: SavedTheme) {
       const base = known?.theme ?? theme.value

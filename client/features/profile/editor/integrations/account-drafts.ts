@@ -8,13 +8,13 @@ import { hasLinkedProfile } from '../../../../domain/profiles/widgets.ts'
 import { InvalidDraft } from '../profile-draft.ts'
 
 interface Entry {
-  /** What the form edits. */
+  /** The value that the form edits. */
   value: object
   saved: string
   readonly save: (value: never) => Promise<unknown>
 }
 
-/** The settings of linked accounts, as far as their forms have been opened in this editing. */
+/** The settings of linked accounts whose forms have been opened. */
 export const useAccountDrafts = defineStore('profile-integration-drafts', () => {
   const entries = reactive(new Map<IntegrationKey, Entry>())
   const changed = computed(() => [...entries.values()].filter(({ value, saved }) => JSON.stringify(value) !== saved))
@@ -27,7 +27,7 @@ export const useAccountDrafts = defineStore('profile-integration-drafts', () => 
     },
     draftOf: <Value extends object>(key: IntegrationKey) => entries.get(key)?.value as Value | undefined,
     changeCount: () => changed.value.length,
-    /** Every form is tried, also after one that failed; that one keeps its changes. */
+    /** Saves all accounts, even after one has failed. That one keeps its changes. */
     async save() {
       const failures: unknown[] = []
       for (const entry of changed.value) {
@@ -44,7 +44,7 @@ export const useAccountDrafts = defineStore('profile-integration-drafts', () => 
     discard() {
       for (const entry of entries.values()) entry.value = JSON.parse(entry.saved)
     },
-    /** An account that is gone has no settings to save. */
+    /** Removes the drafts of accounts that were unlinked. */
     settleDisconnected(profile: Profile) {
       for (const key of entries.keys()) if (!hasLinkedProfile(profile, key)) entries.delete(key)
     },
@@ -52,7 +52,10 @@ export const useAccountDrafts = defineStore('profile-integration-drafts', () => 
   }
 })
 
-/** The draft of one account's settings, read when its form first opens. Opened again, it shows what was left. */
+/**
+ * The draft of one account's settings. It is loaded when the form first opens, and keeps its changes while the form is
+ * closed.
+ */
 export function useAccountDraft<Value extends object>(
   key: IntegrationKey,
   load: () => Promise<Value>,

@@ -6,14 +6,14 @@ const POLL_MS = 3000
 
 export interface Inventory {
   state: 'unknown' | 'gathering' | 'loaded' | 'empty'
-  /** While it is being gathered. */
+  /** The number of items found so far, while the inventory is being loaded. */
   found: number
   items?: readonly OwnedSteamItem[]
 }
 
 type Failure = NonNullable<SteamInventoryStatus['failureReason']>
 
-/** What lies in the inventories of a player's Steam games. The service gathers each when it is first asked for. */
+/** The inventories of a player's Steam games. The service loads each one from Steam at the first request. */
 export function useSteamInventories(
   userId: string,
   onFailure: (reason: Failure | 'start', error?: unknown) => unknown,
@@ -75,11 +75,11 @@ export function useSteamInventories(
 
   return {
     inventoryOf,
-    /** What the list of games already tells. */
+    /** Notes the number of items, which the list of games contains. */
     note(appId: string, count: number) {
       inventoryOf(appId).state = count > 0 ? 'loaded' : 'empty'
     },
-    /** Answers whether there is something to look at. */
+    /** Returns whether there are items. */
     async open(appId: string): Promise<boolean> {
       const inventory = inventoryOf(appId)
       if (inventory.items?.length) return true

@@ -6,14 +6,14 @@ const ENTRY = { steamProfileDataId: '' } as const
 const GAME = { gameId: '', gameName: '' } as const
 const ITEM = { inventoryItemId: '', inventoryItemName: '' } as const
 
-/** What a profile shows of its player's Steam account. Every call fails with what the service said. */
+/** What a profile shows of its player's Steam account. Every call rejects if the service refuses it. */
 export const steamShowcaseApi = {
   getGames: (userId: string) =>
     logged(
       ask('GET /api/users/:userId/integrations/steam/showcase/available/games', { userId }, { needs: [GAME] }),
       'Error loading Steam games:',
     ),
-  /** The service gathers an inventory by itself; `getStatus` tells how far it is. */
+  /** Starts loading an inventory from Steam. `getStatus` returns the progress. */
   gatherInventory: (userId: string, appId: string) =>
     logged(
       ask('POST /api/users/:userId/integrations/steam/showcase/available/inventory/:appId/fetch', { userId, appId }),

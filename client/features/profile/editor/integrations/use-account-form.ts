@@ -12,8 +12,8 @@ type Writable<Value> = { -readonly [Name in keyof Value]: Value[Name] }
 type Settings<Account extends AccountWithSettings> = Writable<Omit<AccountSettings[Account], 'showProfile'>>
 
 /**
- * The settings of one account, bound to its form. They are sent together with whether the account's box shows, so that
- * neither undoes the other.
+ * Connects the settings of one account with its form. They are sent together with the visibility of the account's box,
+ * so that neither overwrites the other.
  */
 export function useAccountForm<Account extends AccountWithSettings, Draft extends object = Settings<Account>>(
   account: Account,
@@ -24,10 +24,10 @@ export function useAccountForm<Account extends AccountWithSettings, Draft extend
     onFailure,
   }: {
     load: (userId: string) => Promise<Draft>
-    /** What the service is sent; it may refuse before anything is. */
+    /** Turns the draft into the settings to send. Throws if they are invalid, before anything is sent. */
     toSettings?: (draft: Draft) => Settings<Account>
     afterSave?: (draft: Draft) => Promise<unknown>
-    /** Where the service's refusal has words of its own. */
+    /** Handles a refusal that has its own error text. */
     onFailure?: (error: unknown) => unknown
   },
 ) {
@@ -51,7 +51,7 @@ export function useAccountForm<Account extends AccountWithSettings, Draft extend
   return { draft: draft as Ref<Draft | undefined>, read, userId }
 }
 
-/** One switch of a form. */
+/** A boolean of the draft, for a switch. */
 export const flagOf = <Draft extends object>(draft: Ref<Draft | undefined>, name: keyof Draft) =>
   computed({
     get: () => Boolean(draft.value?.[name]),
@@ -60,6 +60,6 @@ export const flagOf = <Draft extends object>(draft: Ref<Draft | undefined>, name
     },
   })
 
-/** Takes an entry into a list, or out of it. */
+/** Adds an entry to a list, or removes it if it is there. */
 export const toggled = <Item>(list: readonly Item[], item: Item) =>
   list.includes(item) ? list.filter((each) => each !== item) : [...list, item]

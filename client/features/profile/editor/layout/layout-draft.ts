@@ -73,7 +73,7 @@ const blockRecords = (blocks: readonly BlockRow[]): readonly SharedBlockLayout[]
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
-/** One step up (-1) or down (1); nothing moves past an end. */
+/** Moves a row up (-1) or down (1), unless it is at the end. */
 function moved<Row extends { readonly key: string }>(rows: readonly Row[], key: string, step: number): readonly Row[] {
   const from = rows.findIndex((row) => row.key === key)
   const to = from + step
@@ -81,7 +81,7 @@ function moved<Row extends { readonly key: string }>(rows: readonly Row[], key: 
   return rows.toSpliced(from, 1).toSpliced(to, 0, ...rows.slice(from, from + 1))
 }
 
-/** The named rows first, in this order. */
+/** Sorts the rows: the named ones first, in the given order. */
 function ordered<Row extends { readonly key: string }>(rows: readonly Row[], keys: readonly string[]): readonly Row[] {
   const named = keys.flatMap((key) => rows.find((row) => row.key === key) ?? [])
   return [...named, ...rows.filter((row) => !named.includes(row))]
@@ -92,7 +92,7 @@ const hiddenIn = (boxes: readonly Pick<BoxRow, 'key' | 'hidden'>[], key: WidgetK
 
 const EMPTY: Arrangement = { boxes: [], shared: [], gridStyle: 'BENTO' }
 
-/** How a profile is arranged, while its owner rearranges it. */
+/** The arrangement of a profile while it is being edited. */
 export const useLayoutDraft = defineStore('profile-layout-draft', () => {
   const userId = ref<string>()
   const draft = reactive({ ...EMPTY }) as { -readonly [Key in keyof Arrangement]: Arrangement[Key] }
@@ -101,7 +101,7 @@ export const useLayoutDraft = defineStore('profile-layout-draft', () => {
   const isArranged = computed(() => !isSame(boxRecords(draft.boxes), boxRecords(saved.boxes)))
   const isSharedChanged = computed(() => !isSame(draft.shared, saved.shared))
   const isGridChanged = computed(() => draft.gridStyle !== saved.gridStyle)
-  /** Accounts whose boxes are to appear or to go. */
+  /** The linked accounts whose visibility has changed. */
   const shownOrHidden = computed(() =>
     draft.boxes.flatMap(({ key, hidden }) => {
       const account = integrationShowing(key)
@@ -130,7 +130,7 @@ export const useLayoutDraft = defineStore('profile-layout-draft', () => {
       Object.assign(saved, arrangementOf(profile))
       Object.assign(draft, saved)
     },
-    /** An account that is gone has no box to show or to hide. */
+    /** Leaves out the boxes of accounts that were unlinked meanwhile. */
     follow(profile: Profile) {
       const now = arrangementOf(profile)
       const chosen = shownOrHidden.value.filter(({ account }) => hasLinkedProfile(profile, account))
@@ -158,12 +158,12 @@ export const useLayoutDraft = defineStore('profile-layout-draft', () => {
         ...profile,
         profileWidgetLayouts: boxRecords(draft.boxes),
         sharedBlockLayouts: blockRecords(draft.shared),
-        // Without a theme of its own, a profile looks as the rest of the program does.
+        // Only set if the grid has changed: any theme would replace the usual look.
         ...(isGridChanged.value && { profileTheme: { ...profile.profileTheme, gridStyle: draft.gridStyle } }),
         ...(profile.integrationData && { integrationData: Object.fromEntries(shownData) }),
       }
     },
-    /** Each step that succeeds is no longer a change, so that a save that fails half-way can go on. */
+    /** Each successful step no longer counts as a change, so that a failed save can be continued. */
     async save() {
       const owner = userId.value
       if (!owner) return
@@ -198,7 +198,7 @@ export const useLayoutDraft = defineStore('profile-layout-draft', () => {
       draft.shared = draft.shared.map((block) => (block.key === key ? { ...block, hidden } : block))
     },
     isSharedHidden: (key: SharedBlockKey) => draft.shared.find((block) => block.key === key)?.hidden ?? false,
-    /** Whether the account's box is to show: its settings are saved with that. */
+    /** Whether the account's box will be shown. The account's settings must be saved with this value. */
     isVisible(account: IntegrationKey) {
       const key = widgetOfIntegration(account)
       return !(key && hiddenIn(draft.boxes, key))

@@ -7,14 +7,14 @@ export const MAX_LINK_NAME = 80
 export const MAX_HEADER_NAME = 40
 export const MAX_LINK_CODE = 64
 
-/** A picture that waits for the save: a new one with an address at which it shows until then, or none any more. */
+/** A picture that isn't saved yet: a new one, with a temporary address to show it, or its removal. */
 type StagedImage =
   | { readonly kind: 'upload'; readonly blob: Blob; readonly fileName: string; readonly url: string }
   | { readonly kind: 'remove' }
 
-/** A link while its owner works on the list; every field has a value. */
+/** A link while the list is being edited. Every field has a value. */
 export interface LinkRow extends Required<Omit<ProfileLink, 'linkId' | 'code'>> {
-  /** Its own until the service gives it one. */
+  /** A temporary id until the service has given it one. */
   readonly id: string
   readonly isNew: boolean
   readonly code: string
@@ -64,7 +64,7 @@ export const newLinkRow = (headerId: string | null, type: 'LINK' | 'CODE'): Link
   isNew: true,
 })
 
-/** The picture that a row shows now. */
+/** The address of the picture that the link shows. */
 export const imageOf = ({ image, imageUrl }: LinkRow) =>
   image ? (image.kind === 'upload' ? image.url : null) : imageUrl
 
@@ -72,17 +72,18 @@ export function toProfileLink({ id, isNew: _new, image: _image, ...row }: LinkRo
   return { ...row, linkId: id }
 }
 
-/** A row of a linked account: its owner may only hide or move it. Channels also take a name and a look. */
+/**
+ * Whether a link from a linked account can only be hidden or moved. Links to channels can also get a name and a look.
+ */
 export const isReadOnly = ({ source, integration }: Pick<LinkRow, 'source' | 'integration'>) =>
   source === 'INTEGRATION' && integration !== 'TWITCH' && integration !== 'YOUTUBE'
 
-/** What the service is told of a link when any of it has changed. */
 export const toLinkBody = (row: LinkRow): LinkBody => ({
   linkName: row.linkName.trim(),
   linkAddress: row.linkAddress.trim(),
   type: row.type,
   code: row.type === 'CODE' ? row.code.trim() : null,
-  // Without a picture the service refuses this; it comes with the picture.
+  // The service refuses this mode before the picture is uploaded. The upload sets it.
   iconMode: row.iconMode === 'IMAGE' && !row.imageUrl ? 'ICON' : row.iconMode,
   iconKey: row.iconKey,
   color: row.color,
@@ -110,7 +111,7 @@ export interface RowGroup {
   readonly links: readonly LinkRow[]
 }
 
-/** First the rows without a header that is there, then those of each; groups may be empty. */
+/** First the links without an existing header, then those below each header. Groups may be empty. */
 export function groupsOf({ headers, links }: LinkRows): readonly RowGroup[] {
   const known = new Set(headers.map(({ id }) => id))
   return [
@@ -119,7 +120,7 @@ export function groupsOf({ headers, links }: LinkRows): readonly RowGroup[] {
   ]
 }
 
-/** How these rows are ordered; two lists with the same answer stand in the same order. */
+/** A text that describes the order of the rows, so that two lists can be compared. */
 export function orderOf(rows: LinkRows, isCounted: (id: string) => boolean): string {
   const groups = groupsOf(rows).filter(({ header }) => !header || isCounted(header.id))
   return JSON.stringify(groups.map(({ header, links }) => [header?.id, ...links.map(({ id }) => id).filter(isCounted)]))
@@ -139,7 +140,7 @@ function problemOf(row: LinkRow): RowProblem | undefined {
   return /^\S+$/.test(row.code.trim()) ? undefined : 'code'
 }
 
-/** What the service would refuse, by row. */
+/** What the service would refuse, by row id. */
 export function findProblems({ headers, links }: LinkRows): ReadonlyMap<string, RowProblem> {
   const found = new Map<string, RowProblem>()
   for (const { id, name } of headers) if (isNameWrong(name, MAX_HEADER_NAME)) found.set(id, 'name')

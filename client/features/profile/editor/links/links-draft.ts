@@ -54,7 +54,7 @@ function followRows<Row extends HeaderRow | LinkRow>(
   })
 }
 
-/** The links of a profile, while its owner works on them. */
+/** The links of a profile while they are being edited. */
 export const useLinksDraft = defineStore('profile-links-draft', () => {
   const userId = ref<string>()
   const lists = shallowReactive<LinkLists>({ working: NOTHING, saved: NOTHING })
@@ -200,7 +200,7 @@ export const useLinksDraft = defineStore('profile-links-draft', () => {
       lists.working = { ...lists.working, headers }
       forgetProblem(id)
     },
-    /** Its links stay, without a header. */
+    /** Its links are kept, without a header. */
     removeHeader(id: string) {
       lists.working = {
         headers: lists.working.headers.filter((header) => header.id !== id),
@@ -229,7 +229,7 @@ export const useLinksDraft = defineStore('profile-links-draft', () => {
       setLinks(lists.working.links.filter((each) => each !== row))
       if (editingLinkId.value === id) editingLinkId.value = undefined
     },
-    /** The order that a drag has left, group by group. */
+    /** Applies the order after a drag, group by group. */
     applyGroups(groups: readonly { headerId: string | null; linkIds: readonly string[] }[]) {
       const placed = groups.flatMap(({ headerId, linkIds }) =>
         linkIds.flatMap((id) => {
@@ -240,7 +240,7 @@ export const useLinksDraft = defineStore('profile-links-draft', () => {
       const known = new Set(placed.map(({ id }) => id))
       setLinks([...placed, ...lists.working.links.filter(({ id }) => !known.has(id))])
     },
-    /** Without an id, no link is featured. */
+    /** Makes a link the featured one. Without an id, there is none. */
     pin(id?: string) {
       setLinks(lists.working.links.map((link) => ({ ...link, featured: link.id === id })))
     },

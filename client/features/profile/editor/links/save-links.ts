@@ -137,7 +137,7 @@ async function saveFeatured(userId: string, lists: LinkLists) {
   lists.saved = { ...lists.saved, links: lists.saved.links.map((link) => ({ ...link, featured: link.id === wanted })) }
 }
 
-/** Changes the service's list into the owner's, with one request after another, and only for what differs. */
+/** Sends the requests that turn the service's list into the edited one. Only differences are sent. */
 export async function saveLinks(userId: string, lists: LinkLists, onRenamed: OnRenamed) {
   await removeLinks(userId, lists)
   await removeHeaders(userId, lists)

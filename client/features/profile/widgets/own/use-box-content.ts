@@ -3,15 +3,14 @@ import { settled } from '../../../../core/service/quiet.ts'
 import { useRead } from '../../../../core/service/use-read.ts'
 
 interface BoxContentOptions<Item> {
-  /** What the content depends on; a change reads it anew. */
+  /** The values on which the content depends. It is loaded again when they change. */
   about(): readonly (string | number)[]
-  /** May fail, after a line in the log. */
+  /** Loads the content. May reject, which is logged. */
   read(): Promise<{ readonly items: readonly Item[]; readonly total?: number }>
-  /** Hears after each answer whether there is anything to show. */
+  /** Called after each answer. */
   onAnswer(isEmpty: boolean): void
 }
 
-/** What a box reads by itself. */
 export function useBoxContent<Item>({ about, read, onAnswer }: BoxContentOptions<Item>) {
   const content = useRead(() => settled(read()), { by: () => about().join() })
   const items = computed(() => content.data?.items ?? [])

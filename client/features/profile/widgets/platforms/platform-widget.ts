@@ -4,13 +4,13 @@ import { paletteOf } from '../../../../domain/profiles/theme/theme.ts'
 import { widgetDefinition, type WidgetKey, type WidgetSize } from '../../../../domain/profiles/widgets.ts'
 import { currentLocale } from '../../../../i18n/index.ts'
 
-/** What the box of every linked account is given. */
+/** The inputs of each linked account's box. */
 export interface PlatformWidgetProps {
   readonly profile: Profile
   readonly size?: WidgetSize
 }
 
-/** The platform's own colour, unless the player's theme has a say in it. */
+/** The platform's own colour. Undefined if the player's theme sets the colours. */
 export function platformAccent({ profileTheme }: Profile, widget: WidgetKey): string | undefined {
   const theme = profileTheme ?? {}
   const isThemed = isHexColor(theme.contentCardAccentColor) || isLightColor(paletteOf(theme).card)
@@ -21,7 +21,7 @@ export const formatCount = (count: number) => count.toLocaleString(currentLocale
 export const formatShortCount = (count: number) =>
   count.toLocaleString(currentLocale(), { notation: 'compact', maximumFractionDigits: 1 })
 
-/** Nothing for a time that can't be read. */
+/** Undefined for a time that can't be read. */
 export function formatTime(time: string | null | undefined, options: Intl.DateTimeFormatOptions): string | undefined {
   const date = new Date(time ?? NaN)
   return Number.isNaN(date.getTime()) ? undefined : date.toLocaleString(currentLocale(), options)

@@ -1,6 +1,6 @@
 import type { Game } from '../../../../domain/games/game.ts'
 
-/** The game as Steam sells it; nothing for one that Steam doesn't. */
+/** The game's entry on Steam; undefined if Steam doesn't sell it. */
 export function steamListing(game: Game): Game | undefined {
   if (game.source === 'STEAM') return game
   const listing = game.platforms?.find(({ source }) => source === 'STEAM')

@@ -15,20 +15,20 @@ const isProof = (text: string) => WEB_PAGE.test(text.trim())
 const failureKeys: Readonly<Record<number, string>> = { 409: 'conflict', 400: 'invalid' }
 
 const newFields = () => ({ proofUrl: '', contactEmail: '', message: '' })
-/** A claim that is being written is there again when the settings open the next time. */
+/** Keeps an unfinished claim while the settings are closed. */
 const drafts = createMemory('game claims', {
   start: () => ({ game: undefined as Game | undefined, fields: newFields() }),
   keeps: ({ game, fields }) => (Object.values(fields).some(Boolean) ? { game, fields: { ...fields } } : undefined),
 })
 
-/** The games that a player says are theirs, and a new claim. */
+/** The player's claims to games, and the form for a new one. */
 export function useGameClaims() {
   const { t } = useI18n()
   const word = (key: string) => t(`pages.dashboard.account.gameClaims.${key}`)
   const toast = useKestovaToast()
   const api = useGameClaimsApi()
 
-  /** The newest first. */
+  /** Newest first. */
   const claims = useRead(() => readResult(api.listMyClaims(), 'Error loading game claims:'))
 
   const draft = drafts('new')
@@ -36,7 +36,7 @@ export function useGameClaims() {
   const isSending = ref(false)
   const canSend = computed(() => Boolean(draft.game) && isProof(draft.fields.proofUrl) && claims.status !== 'loading')
 
-  /** The claim on this game that is not in the list yet. */
+  /** A claim to this game that isn't in the list yet. It exists if the claim was stored, but the answer was lost. */
   async function findSent(gameName: string) {
     const known = claims.data?.map(({ claimId }) => claimId)
     const all = known && (await api.listMyClaims())

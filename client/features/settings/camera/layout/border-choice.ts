@@ -15,7 +15,7 @@ const USUAL_LINE: BorderOf<'color'> = {
   radiusPercent: USUAL_RADIUS,
 }
 
-/** Lets the player go from one kind of border to another and back without losing what was set. */
+/** Chooses the kind of border. The settings of each kind are kept when the player switches between them. */
 export function useBorderChoice(border: Ref<FacecamBorder | undefined>) {
   const settings = getBridge()?.settings
   const mode = ref<Kind | 'none'>('none')

@@ -4,7 +4,7 @@ import { cameraAccessDenied, stopCamera } from '../camera-devices.ts'
 const USUAL_ASPECT = 4 / 3
 const SIZE = { width: { ideal: 640 }, height: { ideal: 480 } }
 
-/** Keeps the camera open for as long as it is wanted. An empty id leaves the choice to the system. */
+/** Keeps the camera open while `isWanted` is true. With an empty id, the system chooses the camera. */
 export function useCameraPreview(isWanted: () => boolean, deviceId: () => string) {
   const stream = shallowRef<MediaStream>()
   const problem = ref<'unavailable' | 'blocked'>()
@@ -35,7 +35,7 @@ export function useCameraPreview(isWanted: () => boolean, deviceId: () => string
         const opened = await navigator.mediaDevices.getUserMedia({ video })
         if (isStale) return stopCamera(opened)
         stream.value = opened
-        // Unplugged: nothing else tells, and the last picture would stay.
+        // Ends when the camera is unplugged. Otherwise, the last picture would stay.
         opened.getTracks().forEach((track) => track.addEventListener('ended', () => fail('unavailable')))
       } catch {
         fail('unavailable')
@@ -48,7 +48,7 @@ export function useCameraPreview(isWanted: () => boolean, deviceId: () => string
     stream,
     problem,
     aspect,
-    /** A view of the stream has learned how large it is. */
+    /** Call it when a video element knows the size of the stream. */
     measure({ currentTarget: view }: Event) {
       if (view instanceof HTMLVideoElement && view.videoWidth && view.videoHeight)
         aspect.value = view.videoWidth / view.videoHeight

@@ -8,11 +8,11 @@ import {
 } from '../../../../../shared/facecam-layout.ts'
 import { cornerPosition, facecamHeightFraction, nearestCorner, travelled } from './facecam-placement.ts'
 
-/** Clips are wide. */
+/** The camera's place is designed for clips of this shape. */
 export const CLIP_ASPECT = 16 / 9
 const USUAL_PLACE = { corner: 'bottom-right', marginPercent: 0.02 } as const
 const LEAST_CROP = 0.05
-/** Shares that come from pixels miss each other by rounding errors. */
+/** The largest difference at which two shares count as equal, because of rounding errors. */
 const SAME = 1e-6
 const WHOLE: FacecamCrop = { xPercent: 0, yPercent: 0, widthPercent: 1, heightPercent: 1 }
 
@@ -21,12 +21,14 @@ interface Point {
   y: number
 }
 
-/** The layout while it is being changed. `cameraAspect` is that of the whole picture, width by height. */
+/**
+ * The camera's layout while it is being edited. `cameraAspect` is the width of the whole picture divided by its height.
+ */
 export function useLayoutDraft(saved: () => FacecamLayout, cameraAspect: Readonly<Ref<number>>) {
   const widthPercent = ref(0)
   const crop = shallowRef<FacecamCrop>()
   const border = shallowRef<FacecamBorder>()
-  /** Missing while the camera keeps to its corner, however large it gets. */
+  /** Set when the player has moved the camera. Otherwise, it stays in its corner, whatever its size. */
   const placed = shallowRef<FacecamPosition>()
 
   const used = computed(() => crop.value ?? WHOLE)
@@ -58,7 +60,7 @@ export function useLayoutDraft(saved: () => FacecamLayout, cameraAspect: Readonl
       border.value = layout.border
       placed.value = layout.position
     },
-    /** A part that is too small to be meant changes nothing. */
+    /** Ignores a part that is so small that it must be a mistake. */
     cropTo(from: Point, to: Point) {
       const [width, height] = [Math.abs(to.x - from.x), Math.abs(to.y - from.y)]
       if (width < LEAST_CROP || height < LEAST_CROP) return
@@ -66,7 +68,7 @@ export function useLayoutDraft(saved: () => FacecamLayout, cameraAspect: Readonl
       crop.value = normalizeFacecamCrop({ xPercent, yPercent, widthPercent: width, heightPercent: height })
     },
     moveTo,
-    /** `left` and `top` are shares of the frame. */
+    /** `left` and `top` are shares of the clip. */
     dragTo: (left: number, top: number) =>
       moveTo({
         xPercent: travelled(left, 1 - widthPercent.value),

@@ -1,6 +1,6 @@
 import { nextTick, type Ref, watch } from 'vue'
 
-/** When a row leaves that has the focus, the next one takes it: whoever uses the keyboard goes on from there. */
+/** If a row with the focus is removed, the next row gets it, so that keyboard users can go on from there. */
 export function useFocusInRows(list: Readonly<Ref<HTMLElement | null>>, rows: () => unknown) {
   watch(rows, async () => {
     const focused = document.activeElement

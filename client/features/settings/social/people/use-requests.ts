@@ -12,7 +12,7 @@ type Read = ReturnType<typeof useConnectionsApi>['getIncomingRequests']
 const readAll = (read: Read) => readAllPages(async (page, size) => (await read(page, size)).content, idOf)
 const idOf = ({ requestId }: ConnectionRequest) => requestId
 
-/** Who waits for the player's answer, and whose answer the player waits for. */
+/** Requests to follow that the player has received or sent. */
 export function useRequests() {
   const { t } = useI18n()
   const toast = useKestovaToast()
@@ -27,7 +27,7 @@ export function useRequests() {
   const read = useRead(() => readResult(readBoth(), 'Failed to load pending requests:'))
 
   const busy = reactive(new Set<string>())
-  /** Answered here. A list that was on its way meanwhile may still have them. */
+  /** Requests that were answered here. A list that was requested before may still contain them. */
   const answered = reactive(new Set<string>())
   const openOf = (requests: readonly ConnectionRequest[] = []) =>
     requests.filter(({ requestId }) => !answered.has(requestId))
@@ -45,7 +45,7 @@ export function useRequests() {
       answered.add(requestId)
       toast.showSuccess(t(`toast.follows.${done}`))
     } catch {
-      // Settled elsewhere, or here though the answer was lost: only the service knows.
+      // The request was answered elsewhere, or here although the answer was lost. Only the service knows.
       const [standing] = await Promise.all([follows.fetchStatus(userId), read.refresh()])
       follows.followRevision++
       if (standing && isDone(standing)) toast.showSuccess(t(`toast.follows.${done}`))
@@ -56,7 +56,7 @@ export function useRequests() {
   }
 
   return reactive({
-    /** Who has waited longest stands first. */
+    /** Oldest first. */
     incoming: computed(() =>
       openOf(read.data?.incoming).toSorted((one, other) => (one.createdAt < other.createdAt ? -1 : 1)),
     ),

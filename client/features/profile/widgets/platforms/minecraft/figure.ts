@@ -14,14 +14,14 @@ export interface Clothes {
 
 export type Figure = ReturnType<typeof createFigure>
 
-/** A player's figure, which can be turned by dragging. It stands still until it is told to `play`. */
+/** A 3D figure that can be turned by dragging. It doesn't move until `play` is called. */
 export function createFigure(canvas: HTMLCanvasElement, width: number, height: number) {
   const viewer = new SkinViewer({ canvas, width, height, zoom: ZOOM, renderPaused: true })
   viewer.controls.enableZoom = false
   viewer.controls.enablePan = false
   viewer.controls.minPolarAngle = Math.PI / 2
   viewer.controls.maxPolarAngle = Math.PI / 2
-  canvas.style.touchAction = 'pan-y' // the controls keep all touches to themselves
+  canvas.style.touchAction = 'pan-y' // otherwise, the controls would prevent scrolling by touch
   viewer.playerWrapper.rotation.y = TURN
   if (!motionReduced()) {
     viewer.animation = new WalkingAnimation()
@@ -30,7 +30,7 @@ export function createFigure(canvas: HTMLCanvasElement, width: number, height: n
 
   let dressings = 0
   return {
-    /** Fails without a skin; without its cape the figure still shows. */
+    /** Rejects if the skin can't be loaded. Without the cape, the figure is still shown. */
     async dress({ skin, isSlim, cape }: Clothes) {
       const own = (dressings += 1)
       const [skinTexture, capeTexture] = await Promise.all([
@@ -45,10 +45,10 @@ export function createFigure(canvas: HTMLCanvasElement, width: number, height: n
     play: (isSeen: boolean) => (viewer.renderPaused = !isSeen),
     resize: (nextWidth: number, nextHeight: number) => viewer.setSize(nextWidth, nextHeight),
     dispose() {
-      // The package expects an old name for this property of the pass.
+      // The package expects an older name for this property.
       Object.assign(viewer.fxaaPass, { fsQuad: viewer.fxaaPass })
       viewer.dispose()
-      viewer.renderer.forceContextLoss() // a page may hold only so many
+      viewer.renderer.forceContextLoss() // browsers only allow a few of these contexts on a page
     },
   }
 }

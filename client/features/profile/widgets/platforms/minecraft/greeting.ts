@@ -7,10 +7,10 @@ const SHADOW_SHARE = 4
 
 const anyLetter = () => LETTERS.charAt(Math.floor(Math.random() * LETTERS.length))
 
-/** Other letters every time, with the gaps where they were. */
+/** Replaces all letters by random ones, but keeps the spaces. */
 export const scramble = (text: string) => text.replaceAll(/\S/gu, anyLetter)
 
-/** The game casts the shadow of a text in a quarter of its colour. */
+/** In the game, the shadow of a text has a quarter of its brightness. */
 const shadowOf = (color: string) =>
   color.replaceAll(/[\da-f]{2}/gi, (channel) =>
     Math.floor(Number.parseInt(channel, 16) / SHADOW_SHARE)

@@ -13,7 +13,7 @@ export async function loadTexture(address: string): Promise<HTMLImageElement> {
   return image
 }
 
-/** The face, and over it what the figure wears on its head. */
+/** Draws the face, with the head's second layer over it. */
 export async function drawFace(canvas: HTMLCanvasElement, skin: string) {
   const context = canvas.getContext('2d')
   if (!context) throw new Error('no 2D context')
