@@ -53,7 +53,7 @@ afterAll(() => kestova?.stop())
 
 const card = (text = '') => kestova.page.getByTestId('media-card').filter({ hasText: text })
 
-test('clips are counted for each game, found by their file’s name, and listed again after a reload', async () => {
+test('clips are counted for each game, found by their file’s name, and all back without filters', async () => {
   const { page } = kestova
   await page.getByRole('button', { name: /^Jump to game/ }).click()
   const games = await page.getByRole('dialog', { name: 'Jump to game' }).getByRole('option').allInnerTexts()

@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { chromium, type Page } from 'playwright'
 import type { TestView } from '../desktop/runtime/test-control.ts'
 import type { ElectronApi } from '../shared/bridge/index.ts'
+import { messageOf } from '../shared/message-of.ts'
 import { startService, type ServiceOptions } from '../standins/service/service.ts'
 import { ensureDisplay } from './display.ts'
 
@@ -168,7 +169,7 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
   try {
     await start()
   } catch (error) {
-    throw new Error(`Kestova did not start:\n${log.join('\n')}`, { cause: error })
+    throw new Error(`Kestova did not start: ${messageOf(error)}\n${log.join('\n')}`, { cause: error })
   }
 
   return {

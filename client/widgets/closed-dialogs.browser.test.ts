@@ -5,8 +5,8 @@ import { createApp, h, ref } from 'vue'
 import { testI18n } from '../test/i18n.ts'
 import KestovaModal from './KestovaModal.vue'
 
-// Without the usual `mount`: that notes all events, and with them the elements where they happened.
-test('a closed dialog is gone from memory once another was open', async () => {
+// Doesn't use the usual `mount`, which records all events and with them the elements where they happened.
+test('a closed dialog is removed from memory once another has been opened', async () => {
   const isOpen = ref(false)
   const app = createApp({ render: () => h(KestovaModal, { visible: isOpen.value, title: 'Clips' }) })
   app.use(testI18n()).mount(document.createElement('div'))

@@ -18,7 +18,10 @@ function answer(given: string) {
 const question = () => page.getByRole('dialog', { name: 'Delete the review?' })
 const deletion = () => question().getByRole('button', { name: 'Delete' })
 
-/** The button that asks lies where the question has its answer. */
+/**
+ * Opens the question. Then puts the button that asks where the question has its answer, so that a double click could
+ * hit both.
+ */
 async function openQuestion(width: number, height: number) {
   await page.viewport(width, height)
   answers.length = 0
@@ -38,7 +41,7 @@ async function openQuestion(width: number, height: number) {
     { attachTo: document.body, global: { plugins: [testI18n()] } },
   )
   unmount = () => shown.unmount()
-  await userEvent.hover(deletion()) // waits until it has come to rest
+  await userEvent.hover(deletion()) // waits until it has stopped moving
   const { left, top, width: wide, height: high } = deletion().element().getBoundingClientRect()
   place.value = { left: `${left}px`, top: `${top}px`, width: `${wide}px`, height: `${high}px` }
 }
@@ -46,7 +49,7 @@ async function openQuestion(width: number, height: number) {
 test.each([
   ['window', 1280, 800],
   ['phone', 390, 844],
-])('the second half of a double click answers nothing in a %s', async (_, width, height) => {
+])('the second click of a double click does not answer the question in a %s', async (_, width, height) => {
   await openQuestion(width, height)
   isAsking.value = false
   await vi.waitFor(() => expect(question().query()).toBeNull())
@@ -54,12 +57,12 @@ test.each([
   await userEvent.dblClick(page.getByRole('button', { name: 'Ask' }), { delay: 400 })
   await expect.element(question()).toBeVisible()
   expect(answers).toEqual([])
-  await new Promise((passed) => setTimeout(passed, 600)) // what follows is a click of its own
+  await new Promise((passed) => setTimeout(passed, 600)) // so that the next click isn't part of the double click
   await deletion().click()
   expect(answers).toEqual(['yes'])
 })
 
-test('Escape answers no, also after a press beside the question', async () => {
+test('Escape answers no, even after a click beside the question', async () => {
   await openQuestion(1280, 800)
   await userEvent.click(document.body, { position: { x: 20, y: 20 }, force: true })
   expect(document.activeElement).toBe(document.body)

@@ -32,7 +32,7 @@ test.each([
   ['02/30/1994', '', '02/30/1994', 'That date does not exist. Check the month and day.'],
   ['06/16/2013', '', '06/16/2013', 'Choose a date between June 15, 1906 and June 15, 2013.'],
   ['', '', '', ''],
-])('"%s" typed is the day "%s"', async (typed, day, text, problem) => {
+])('"%s" is read as "%s"', async (typed, day, text, problem) => {
   const value = show('1990-01-01')
   await expect.element(field()).toHaveValue('01/01/1990')
   await userEvent.fill(field(), typed)
@@ -43,12 +43,12 @@ test.each([
   await expect.element(field()).toHaveAccessibleDescription(problem)
 })
 
-test('the calendar opens on the last day allowed, and is worked by keyboard alone', async () => {
+test('the calendar opens on the last day allowed, and can be used by keyboard alone', async () => {
   await page.viewport(800, 600)
   const value = show('')
   await userEvent.keyboard('{Tab}{Tab}{Enter}')
   await expect.element(page.getByRole('button', { name: 'Saturday, June 15, 2013' })).toHaveFocus()
-  await userEvent.keyboard('{ArrowRight}') // beyond the limit
+  await userEvent.keyboard('{ArrowRight}') // beyond the last day allowed
   await userEvent.keyboard('{PageUp}{PageUp}{PageUp}{ArrowUp}{ArrowUp}{ArrowUp}')
   await expect.element(page.getByRole('button', { name: 'Friday, February 22, 2013' })).toHaveFocus()
   await userEvent.selectOptions(page.getByRole('combobox', { name: 'Year' }), '1994')

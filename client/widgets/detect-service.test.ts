@@ -9,6 +9,6 @@ test.each([
   ['notdiscord.com', 'tabler-link'],
   ['javascript:alert(1)', 'tabler-link'],
   ['', 'tabler-link'],
-])('%j shows %s', (address, icon) => {
+])('%j is recognised as %s', (address, icon) => {
   expect(detectService(address).icon).toBe(icon)
 })

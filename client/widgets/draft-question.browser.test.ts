@@ -17,7 +17,7 @@ const save = ref<Promise<unknown>>()
 
 const onInput = ({ target }: Event) => (text.value = (target as HTMLInputElement).value)
 
-/** An editor in a dialog of its page; closed, it leads back to the list. */
+/** An editor in a dialog on its own page. */
 const Editor = defineComponent(() => {
   const isOpen = ref(true)
   const guard = useDraftGuard({ isDirty: () => text.value !== '', saving: () => save.value })
@@ -62,7 +62,7 @@ test.each<[string, (router: Router) => unknown, string, 'back' | 'forward']>([
   ['a link', (router) => router.push('/list'), '/list', 'back'],
   ['what ends all drafts', (router) => leaveDrafts(() => router.push('/list')), '/list', 'back'],
   ['another address of the same page', (router) => router.push('/editor/2'), '/editor/2', 'back'],
-])('%s asks once; Escape stays, address and all', async (_case, go, target, way) => {
+])('%s asks whether to discard the draft, and Escape stays on the page', async (_case, go, target, way) => {
   const router = await openEditor()
   await userEvent.keyboard('Clutch')
   for (const _ of ['once', 'twice']) {
@@ -77,10 +77,10 @@ test.each<[string, (router: Router) => unknown, string, 'back' | 'forward']>([
   await go(router)
   await question().getByRole('button', { name: 'Discard' }).click()
   await addressIs(target)
-  expect(history.state[way]).toBe('/editor/1') // where the other button leads
+  expect(history.state[way]).toBe('/editor/1') // leads back to the editor
 })
 
-test('Escape in an editor asks, and answers that the draft stays', async () => {
+test('Escape in an editor asks whether to discard the draft, and Escape again keeps it', async () => {
   await openEditor()
   await userEvent.keyboard('Clutch{Escape}')
   await expect.element(question()).toBeVisible()
@@ -92,7 +92,7 @@ test('Escape in an editor asks, and answers that the draft stays', async () => {
   expect(text.value).toBe('Clutch!')
 })
 
-test('another query and the settings are no reason to ask', async () => {
+test('other query parameters and opening the settings do not ask about the draft', async () => {
   const router = await openEditor()
   await userEvent.keyboard('Clutch')
   await router.push('/editor/1?tab=art')
@@ -100,7 +100,7 @@ test('another query and the settings are no reason to ask', async () => {
   expect([location.search, question().query()]).toEqual(['?tab=art', null])
 })
 
-test('a save that is under way is waited for, and only what it leaves unsaved is asked about', async () => {
+test('leaving waits for a running save, and asks only about what is still unsaved', async () => {
   const router = await openEditor()
   await userEvent.keyboard('Clutch')
   const answers: (() => void)[] = []
@@ -112,17 +112,17 @@ test('a save that is under way is waited for, and only what it leaves unsaved is
   await addressIs('/list')
 })
 
-test('a browser asks before it closes a tab with a draft in it', async () => {
+test('the browser asks before it closes a tab with a draft', async () => {
   await openEditor()
   expect(closeTab()).toBe(true)
   await userEvent.keyboard('Clutch')
   expect(closeTab()).toBe(false)
 })
 
-test('a draft that was given up, but is written on after all, is asked about again', async () => {
+test('a draft that was discarded, but then edited again, is asked about again', async () => {
   const router = await openEditor()
   await userEvent.keyboard('Clutch')
-  leaveDrafts(() => {}) // the player then stays for another draft
+  leaveDrafts(() => {}) // as if the player stayed because of another draft
   await question().getByRole('button', { name: 'Discard' }).click()
   await vi.waitFor(() => expect(question().query()).toBeNull())
   await page.getByRole('textbox', { name: 'Name' }).fill('Clutch or kick')

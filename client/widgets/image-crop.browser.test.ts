@@ -16,7 +16,7 @@ const SIDE = 40
 let unmount = () => {}
 afterEach(() => unmount())
 
-/** Each frame is of one colour. */
+/** Each frame has one colour. */
 function gifOf(frames: Pixel[], options: { dispose?: number } = {}, name = 'dance.gif') {
   const encoder = GIFEncoder()
   for (const pixel of frames) {
@@ -71,7 +71,7 @@ async function confirmed(dialog: Awaited<ReturnType<typeof open>>) {
 const loopsForEver = (bytes: ArrayBuffer) =>
   new TextDecoder('latin1').decode(bytes).includes('NETSCAPE2.0\x03\x01\0\0\0')
 
-test('an animation leaves the dialog as an endless animation', async () => {
+test('an animated GIF is cropped, and still animated without end', async () => {
   const dialog = await open(gifOf([RED, BLUE]), { maxOutputWidth: 20 })
   await cropBoxIsUp()
   const { name, type, bytes } = await confirmed(dialog)
@@ -88,7 +88,7 @@ test('an animation leaves the dialog as an endless animation', async () => {
   expect(dialog.emitted('cancel')).toBeUndefined()
 })
 
-test('turned frames have clear corners, and none shows through the next', async () => {
+test('rotated frames have transparent corners, and each frame replaces the one before', async () => {
   const dialog = await open(gifOf([RED, CLEAR], { dispose: 3 }))
   await cropBoxIsUp()
   await press('Rotate right')
@@ -102,13 +102,13 @@ test('turned frames have clear corners, and none shows through the next', async 
   expect(frames.map(middle)).toEqual([255, 0])
 })
 
-test('a GIF that stands still becomes a PNG', async () => {
+test('a GIF with one frame becomes a PNG', async () => {
   const dialog = await open(gifOf([RED], {}, 'still.gif'))
   await cropBoxIsUp()
   expect(await confirmed(dialog)).toMatchObject({ name: 'still.png', type: 'image/png' })
 })
 
-test('closing while a GIF is worked on cancels', async () => {
+test('closing the dialog while a GIF is being cropped cancels', async () => {
   const dialog = await open(gifOf(Array.from({ length: 200 }, (_, at) => (at % 2 ? RED : BLUE))))
   await cropBoxIsUp()
   await press('Use picture')
@@ -117,7 +117,7 @@ test('closing while a GIF is worked on cancels', async () => {
   expect([dialog.emitted('confirm'), dialog.emitted('cancel')]).toEqual([undefined, [[]]])
 })
 
-test('a picture that cannot be opened says so', async () => {
+test('a file that is not a picture shows an error', async () => {
   await open(new File(['no picture'], 'notes.png', { type: 'image/png' }))
   await expect.element(page.getByRole('alert')).toHaveTextContent("We couldn't open that image")
   await expect.element(page.getByRole('button', { name: 'Use picture' })).toBeDisabled()

@@ -13,7 +13,7 @@ const cardInView = () => drawn().find((card) => card.getBoundingClientRect().bot
 let leave = () => {}
 afterEach(() => leave())
 
-test('only rows near the window are drawn; what the player looks at stays in its place, and where they type', async () => {
+test('only rows near the window are drawn, and neither the visible ones nor the focused one move', async () => {
   const list = createApp(() =>
     Array.from({ length: ROWS }, (_, number) =>
       h(KestovaLongRow, { key: number, estimate: 400 }, () =>

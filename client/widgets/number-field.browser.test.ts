@@ -37,7 +37,7 @@ test.each([
   ['', {}, 5, '5'],
   ['1e999', {}, 5, '5'],
   ['７，２５', { decimals: 1 }, 7.3, '7,3'],
-])('"%s" typed with %o counts as %d once the field is left', async (typed, props, expected, text) => {
+])('"%s" typed with %o is %d after leaving the field', async (typed, props, expected, text) => {
   const value = show(5, props, 'de-DE')
   await userEvent.fill(field(), typed)
   expect(value.value).toBe(5)
@@ -46,7 +46,7 @@ test.each([
   expect(value.value).toBe(expected)
 })
 
-test('steps begin at what was typed, stay exact, and end at the limit though the button is held', async () => {
+test('steps start from the typed number, stay exact, and stop at the limit while the button is held', async () => {
   const value = show(0.1, { min: 0, max: 1, step: 0.2, decimals: 1, unit: '%' })
   await userEvent.click(field())
   await userEvent.keyboard('{ArrowUp}')

@@ -27,7 +27,7 @@ const comments = () => Array.from({ length: 60 }, (_, line) => h('p', `Comment $
 const focused = () => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent?.trim()
 const focusMovesTo = (name: string) => vi.waitFor(() => expect(focused()).toBe(name))
 
-test('a select inside a dialog is worked by keyboard alone', async () => {
+test('a select inside a dialog can be used by keyboard alone', async () => {
   await page.viewport(800, 600)
   const open = ref(false)
   const sort = ref('newest')
@@ -64,14 +64,14 @@ test('a select inside a dialog is worked by keyboard alone', async () => {
 
   await userEvent.keyboard('{Enter}')
   await focusMovesTo('Most liked')
-  expect(dismissTop()).toBe(true) // as the mouse's back button does
+  expect(dismissTop()).toBe(true) // the mouse's back button does the same
   await focusMovesTo('Sort: Most liked')
   expect(open.value).toBe(true)
   await userEvent.keyboard('{Escape}')
   await focusMovesTo('Sort clips')
 })
 
-test('where a dialog removes the row that opened it, the keyboard goes on with the next one', async () => {
+test('when a dialog removes the row that opened it, the next row gets the focus', async () => {
   await page.viewport(800, 600)
   const names = ref(['Brandt', 'Sefa', 'Tamsin'])
   const asked = ref<string>()
@@ -97,7 +97,7 @@ test('where a dialog removes the row that opened it, the keyboard goes on with t
   expect(names.value).toEqual(['Brandt'])
 })
 
-test('where a dialog switches off the button that opened it, the keyboard goes on beside that', async () => {
+test('when a dialog disables the button that opened it, the control before that gets the focus', async () => {
   await page.viewport(800, 600)
   const [open, isPicked] = [ref(false), ref(true)]
   const ban = () => ([open.value, isPicked.value] = [false, false])
@@ -113,7 +113,7 @@ test('where a dialog switches off the button that opened it, the keyboard goes o
   expect(open.value).toBe(false)
 })
 
-test('a menu passes over what cannot be chosen, finds items by their letters, and lets Tab and Escape out', async () => {
+test('a menu skips disabled items, finds items by their first letters, and closes with Tab and Escape', async () => {
   await page.viewport(800, 600)
   const items = [
     { key: 'refresh', label: 'Aktualisieren', disabled: true },
@@ -148,7 +148,7 @@ test('a menu passes over what cannot be chosen, finds items by their letters, an
   await vi.waitFor(() => expect(document.querySelector('[role="menu"]')).toBeNull())
 })
 
-test('a select’s row is chosen by a press, whatever is drawn in it', async () => {
+test('a click on a select’s row chooses it, whatever the slot draws in it', async () => {
   const font = ref('Inter')
   const options = [
     { value: 'Inter', label: 'Inter' },
@@ -167,7 +167,7 @@ test('a select’s row is chosen by a press, whatever is drawn in it', async () 
   await vi.waitFor(() => expect(focused()).toBe('Font: Lora'))
 })
 
-test('a scroll that is told late leaves the new menu open, the next one closes it', async () => {
+test('a delayed scroll event leaves a new menu open, and the next one closes it', async () => {
   await page.viewport(800, 600)
   const options = [{ value: 'newest', label: 'Newest first' }]
   show(() => [
@@ -185,7 +185,7 @@ test('a scroll that is told late leaves the new menu open, the next one closes i
   window.scrollTo(0, 0)
 })
 
-test('a half open sheet scrolls to its last row and keeps its buttons in sight', async () => {
+test('a half-open sheet scrolls to its last row and keeps its buttons visible', async () => {
   await page.viewport(390, 800)
   const open = ref(true)
   show(() => [
@@ -204,7 +204,19 @@ test('a half open sheet scrolls to its last row and keeps its buttons in sight',
   )
 })
 
-test('a long text in a dialog is read by keyboard alone', async () => {
+test('a phone’s keyboard leaves the field in view that is being written in', async () => {
+  await page.viewport(360, 640)
+  show(() => [h(KestovaMobileDrawer, { visible: true, title: 'Links' }, () => [...comments(), h('input')])])
+  const field = await vi.waitUntil(() => document.querySelector('input'))
+  field.focus({ preventScroll: true })
+
+  const free = vi.spyOn(VisualViewport.prototype, 'height', 'get').mockReturnValue(340)
+  window.visualViewport?.dispatchEvent(new Event('resize'))
+  await vi.waitFor(() => expect(field.getBoundingClientRect().bottom).toBeLessThanOrEqual(340))
+  free.mockRestore()
+})
+
+test('a long text in a dialog can be scrolled by keyboard alone', async () => {
   await page.viewport(800, 600)
   const open = ref(true)
   show(() => [h(KestovaModal, { ...openedBy(open), title: 'Terms' }, comments)])
@@ -213,7 +225,7 @@ test('a long text in a dialog is read by keyboard alone', async () => {
   await vi.waitFor(() => expect(document.activeElement?.scrollTop).toBeGreaterThan(0))
 })
 
-test('a back press closes what was opened last, and stops at what must stay', async () => {
+test("going back closes what was opened last, but not what can't be closed", async () => {
   const [sheet, update] = [ref(true), ref(false)]
   show(() => [
     h(KestovaModal, { ...openedBy(update), title: 'Updating', closable: false }),
@@ -229,11 +241,11 @@ test('a back press closes what was opened last, and stops at what must stay', as
   expect(dismissTop()).toBe(false)
 })
 
-test('a finger on the content pulls the sheet down, unless the content can still scroll', async () => {
+test('dragging the content pulls the sheet down, unless the content can still scroll', async () => {
   const open = ref(true)
   show(() => [h(KestovaMobileDrawer, { ...openedBy(open), title: 'Comments' }, comments)])
   const shareHidden = () => (dialog()?.getBoundingClientRect().top ?? 0) / window.innerHeight
-  await vi.waitFor(() => expect(shareHidden()).toBeCloseTo(0.4)) // it rests half open
+  await vi.waitFor(() => expect(shareHidden()).toBeCloseTo(0.4)) // the sheet is half open
 
   const comment = dialog()?.querySelector('p:nth-of-type(5)')
   const content = comment?.parentElement
@@ -257,7 +269,7 @@ test('a finger on the content pulls the sheet down, unless the content can still
   await vi.waitFor(() => expect(dialog()).toBeNull())
 })
 
-test('on a phone a dialog is a sheet; closed, it gives the focus back to where the menu before it was opened', async () => {
+test('on a phone a dialog is a sheet, and closing it returns the focus to the menu’s trigger', async () => {
   await page.viewport(390, 800)
   const open = ref(false)
   show(() => [
@@ -276,8 +288,8 @@ test('on a phone a dialog is a sheet; closed, it gives the focus back to where t
   const sheet = document.activeElement?.closest('[role="dialog"]')
   await vi.waitFor(() => expect(sheet?.getBoundingClientRect()).toMatchObject({ width: 390, bottom: 800 }))
 
-  await vi.waitFor(() => expect(document.querySelectorAll('[role="dialog"]')).toHaveLength(1)) // the menu has gone
-  await page.viewport(800, 390) // the phone is turned
+  await vi.waitFor(() => expect(document.querySelectorAll('[role="dialog"]')).toHaveLength(1)) // the menu has closed
+  await page.viewport(800, 390) // the phone is rotated
   await vi.waitFor(() => expect(dialog()?.getBoundingClientRect().width).toBe(480))
   await userEvent.keyboard('{Escape}')
   await focusMovesTo('Clip')

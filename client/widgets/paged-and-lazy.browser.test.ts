@@ -14,7 +14,7 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-/** A second of a green square. The canvas must lie on the page, or nothing is recorded. */
+/** Records one second of a green square. The canvas must be part of the page, otherwise nothing is recorded. */
 async function recordVideo() {
   const canvas = document.createElement('canvas')
   document.body.append(canvas)
@@ -34,7 +34,7 @@ async function recordVideo() {
   return URL.createObjectURL(await recorded)
 }
 
-test('a video loads when it comes near, and takes the place of its shimmer', async () => {
+test('a video loads when it comes near the window, and replaces its placeholder', async () => {
   const src = await recordVideo()
   const tile = mount({ render: () => h(KestovaVideo, { src }) }, { attachTo: document.body })
   unmounts.push(() => tile.unmount())
@@ -50,7 +50,7 @@ test('a video loads when it comes near, and takes the place of its shimmer', asy
 
 const block = (height: number) => h('div', { style: { height: `${height}px` } })
 
-test('a list loads more when its end was passed in one leap', async () => {
+test('a list loads more when one jump leads past its end', async () => {
   const load = vi.fn<() => void>()
   const list = mount(
     {
@@ -69,7 +69,7 @@ test('a list loads more when its end was passed in one leap', async () => {
   await vi.waitFor(() => expect(load).toHaveBeenCalled())
 })
 
-test('a list that has everything at hand fills its room', async () => {
+test('a list loads until it fills the visible area', async () => {
   const rows = ref(1)
   const list = mount(
     {
@@ -83,14 +83,14 @@ test('a list that has everything at hand fills its room', async () => {
     { attachTo: document.body, global: { plugins: [testI18n()] } },
   )
   unmounts.push(() => list.unmount())
-  await vi.waitFor(() => expect(rows.value).toBe(5)) // the last one further than 100 px below the view
+  await vi.waitFor(() => expect(rows.value).toBe(5)) // the end is then more than 100 px below the view
   await new Promise((resolve) => setTimeout(resolve, 100))
   expect(rows.value).toBe(5)
 })
 
 const current = () => document.querySelector('[aria-current]')?.getAttribute('aria-label')
 
-test('a carousel pages by keys and buttons, and follows the focus', async () => {
+test('a carousel is paged with keys and buttons, and shows the focused card', async () => {
   await page.viewport(800, 600)
   const carousel = mount(
     {

@@ -6,7 +6,7 @@ import '../style.css'
 import { testI18n } from '../test/i18n.ts'
 import KestovaRangeSlider from './KestovaRangeSlider.vue'
 
-test('each thumb goes as far as the other, by keys, and a press moves the nearer one', async () => {
+test('keys move each thumb as far as the other one, and a click moves the nearer one', async () => {
   const range = ref<readonly [number, number]>([2, 150])
   const render = () =>
     h(KestovaRangeSlider, {

@@ -15,7 +15,7 @@ const cities = ['München', 'Münster', 'San Sebastián', ...Array.from({ length
 const options = cities.map((label) => ({ value: label, label }))
 const row = (name: string) => page.getByRole('option', { name, exact: true })
 
-test.each([1280, 390])('several of a thousand options are found and chosen in a dialog, %i px wide', async (width) => {
+test.each([1280, 390])('several of a thousand options can be chosen in a dialog, %i px wide', async (width) => {
   await page.viewport(width, 800)
   const chosen = ref(['Town 996'])
   const isOpen = ref(true)
@@ -32,7 +32,7 @@ test.each([1280, 390])('several of a thousand options are found and chosen in a 
           'onUpdate:modelValue': (next: string[]) => (chosen.value = next),
         }),
     )
-  // A transition's stand-in would stay in the page, where the dialog hides it from screen readers.
+  // The usual stub for transitions stays in the page, where the dialog hides it from screen readers.
   const global = { plugins: [testI18n()], stubs: { transition: false } }
   const shown = mount({ render }, { attachTo: document.body, global })
   unmount = () => shown.unmount()
@@ -44,7 +44,7 @@ test.each([1280, 390])('several of a thousand options are found and chosen in a 
   await userEvent.keyboard('{Enter}')
   await userEvent.fill(search, 'mun')
   await expect.element(row('Münster')).toBeVisible()
-  await userEvent.keyboard('{ArrowDown}{Enter}{ArrowUp}{Enter}') // the second is one too many
+  await userEvent.keyboard('{ArrowDown}{Enter}{ArrowUp}{Enter}') // the second option exceeds the limit
   expect(chosen.value).toEqual(['Town 996', 'San Sebastián', 'Münster'])
   await userEvent.click(row('Münster'))
   expect(chosen.value).toEqual(['Town 996', 'San Sebastián'])
@@ -54,7 +54,7 @@ test.each([1280, 390])('several of a thousand options are found and chosen in a 
   expect(isOpen.value).toBe(true)
 })
 
-test('ten thousand options are walked through from either end without drawing them all', async () => {
+test('ten thousand options can be reached from either end without drawing them all', async () => {
   await page.viewport(1280, 800)
   const many = Array.from({ length: 10_000 }, (_, value) => ({ value, label: `Town ${value}` }))
   const render = () => h(KestovaSearchSelect, { label: 'City', options: many, modelValue: null })

@@ -10,7 +10,7 @@ import KestovaSettingsRow from './KestovaSettingsRow.vue'
 import KestovaSlider from './KestovaSlider.vue'
 import KestovaSwitch from './KestovaSwitch.vue'
 
-test('the words of a row name its control and work it, but press no plain button', async () => {
+test('a row’s label names its control and activates it, but presses no plain button', async () => {
   const [isOn, presses] = [ref(false), ref(0)]
   const toggle = () => h(KestovaSwitch, { modelValue: isOn.value, 'onUpdate:modelValue': (on) => (isOn.value = on) })
   const button = () => h(KestovaButton, { onClick: () => presses.value++ }, () => 'Change')
@@ -33,7 +33,7 @@ test('the words of a row name its control and work it, but press no plain button
 
 const button = (words: string) => h(KestovaButton, { key: words }, () => words)
 
-test('a button keeps its own name when another comes before it', async () => {
+test('a button keeps its own name when another is added before it', async () => {
   const isConnected = ref(true)
   const buttons = () => [...(isConnected.value ? [] : [button('Set up')]), button('Reconnect')]
   const render = () => h(KestovaSettingsRow, { label: 'Connection' }, buttons)
@@ -44,7 +44,7 @@ test('a button keeps its own name when another comes before it', async () => {
   shown.unmount()
 })
 
-test('a long name in the control leaves the words of its row readable', async () => {
+test('a long text in the control leaves the row’s label readable', async () => {
   await page.viewport(1000, 600)
   const name = 'Microphone array with noise reduction (High Definition Audio over the dock at the front)'
   const options = [{ value: 'array', label: name }]

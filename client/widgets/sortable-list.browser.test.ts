@@ -4,7 +4,7 @@ import { userEvent } from 'vitest/browser'
 import '../style.css'
 import KestovaSortableList from './KestovaSortableList.vue'
 
-test('items are put into order with the keys and by dragging, which scrolls a long list', async () => {
+test('items can be sorted with the keys and by dragging, which scrolls a long list', async () => {
   const items = Array.from({ length: 30 }, (_, index) => `item ${index}`)
   const scroller = document.createElement('div')
   scroller.style.cssText = 'height: 200px; width: 300px; padding: 16px; overflow-y: auto'
@@ -27,7 +27,8 @@ test('items are put into order with the keys and by dragging, which scrolls a lo
   await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowUp}')
   expect(texts().slice(0, 3)).toEqual(['item 2', 'item 0', 'item 1'])
   expect(document.activeElement).toBe(handleOf('item 2'))
-  expect(shown.emitted('pass')).toEqual([['item 2', -1]]) // the third press leads out of the list
+  expect(shown.get('[role="status"]').text()).toBe('1 / 30')
+  expect(shown.emitted('pass')).toEqual([['item 2', -1]]) // the third press moves the item out of the list
 
   const { x, y } = handleOf('item 2').getBoundingClientRect()
   const press = (type: string, dy: number, target: EventTarget = document) =>
@@ -44,7 +45,7 @@ test('items are put into order with the keys and by dragging, which scrolls a lo
   press('pointermove', 60)
   let moves = 0
   await vi.waitFor(() => {
-    press('pointermove', 185 + (++moves % 2)) // no finger rests quite still
+    press('pointermove', 185 + (++moves % 2)) // a finger never rests completely still
     expect(scroller.scrollTop + scroller.clientHeight).toBe(scroller.scrollHeight)
     expect(texts().at(-1)).toBe('item 2')
   }, 10_000)

@@ -50,7 +50,7 @@ function show(props = {}) {
 }
 const options = page.getByRole('option')
 
-test('only the answer to what stands in the field is offered, and Escape closes nothing but the list', async () => {
+test('only results for the current text are offered, and Escape closes only the list', async () => {
   const field = show()
   await userEvent.type(field, 'ho')
   await searchesAre('ho')
@@ -75,7 +75,7 @@ test('only the answer to what stands in the field is offered, and Escape closes 
   expect(submitted).not.toHaveBeenCalled()
 })
 
-test('a search is made anew by keyboard alone after it failed, and when its text is typed once more', async () => {
+test('a failed search can be repeated by keyboard alone, and by typing its text again', async () => {
   const field = show()
   await userEvent.type(field, 'hol')
   await searchesAre('hol')
@@ -90,7 +90,7 @@ test('a search is made anew by keyboard alone after it failed, and when its text
   await searchesAre('hol', 'hol', 'hol')
 })
 
-test('in a search box, Enter sends the text until an arrow key has gone to a suggestion', async () => {
+test('in a search box, Enter sends the text until an arrow key has highlighted a suggestion', async () => {
   const field = show({ freeText: true, minLength: 2, beforehand: [option('clutch')] })
   await userEvent.click(field)
   await expect.element(options).toHaveTextContent('clutch')

@@ -4,7 +4,7 @@ import { userEvent } from 'vitest/browser'
 import '../style.css'
 import SurfaceSlider from './SurfaceSlider.vue'
 
-test('a press takes the slider anywhere on its surface, keys by a step, and the other button nowhere', async () => {
+test('a click anywhere on the slider sets it, keys move it by a step, and a right click does nothing', async () => {
   const props = { label: 'Seek', at: 1, end: 10, step: 5, valueText: '0:01' }
   const attrs = { style: 'width: 200px; height: 20px' }
   const shown = mount(SurfaceSlider, { attachTo: document.body, props, attrs })

@@ -17,7 +17,7 @@ interface Clip {
 let unmount = () => {}
 afterEach(() => unmount())
 
-/** A page with 21 clips, ten at a time, that can be deleted one by one or together. */
+/** A table of 21 clips, ten on a page, which can be deleted one by one or together. */
 function openClips() {
   let stored = Array.from({ length: 21 }, (_, index): Clip => ({
     id: `${index}`,
@@ -84,7 +84,7 @@ function openClips() {
 const deletionOf = (clip: string) => page.getByRole('row', { name: clip }).getByRole('button', { name: 'Delete' })
 const box = (name: string) => page.getByRole('checkbox', { name, exact: true })
 
-test('a selection lasts for its page and brings its buttons', async () => {
+test('a selection applies to its page only, and shows its buttons', async () => {
   await page.viewport(1280, 800)
   openClips()
   await box('Select clip: Clip 2').click()
@@ -99,7 +99,7 @@ test('a selection lasts for its page and brings its buttons', async () => {
   await box('Select all').click()
   await page.getByRole('button', { name: 'Delete selected' }).click()
   await expect.element(page.getByRole('status')).toHaveTextContent('11–11 of 11')
-  // The last page goes with its last clip, and the focus doesn't fall off the page.
+  // The last page disappears with its last clip, but the focus stays on the page.
   await box('Select all').click()
   page.getByRole('button', { name: 'Delete selected' }).element().focus()
   await userEvent.keyboard('{Enter}')
@@ -108,7 +108,7 @@ test('a selection lasts for its page and brings its buttons', async () => {
   expect(page.getByRole('navigation').elements()).toEqual([])
 })
 
-test('the second half of a double click spares the row that has just moved under the pointer', async () => {
+test('the second click of a double click does not delete the next row', async () => {
   await page.viewport(1280, 800)
   openClips()
   await expect.element(deletionOf('Clip 2 ')).toBeVisible()
@@ -120,7 +120,7 @@ test('the second half of a double click spares the row that has just moved under
   await expect.element(deletionOf('Clip 2 ')).toBeVisible()
 })
 
-test('on a phone the rows are cards, and what can be done with them is in a menu', async () => {
+test('on a phone the rows are cards, with their actions in a menu', async () => {
   await page.viewport(360, 800)
   openClips()
   const card = page.getByRole('listitem').filter({ hasText: 'Clip 3' })

@@ -4,7 +4,7 @@ import { userEvent } from 'vitest/browser'
 import { h, ref } from 'vue'
 import KestovaTextField from './KestovaTextField.vue'
 
-test('a field for numbers hands over the text as it was typed', async () => {
+test('a field for numbers returns the text exactly as it was typed', async () => {
   const price = ref('')
   const render = () =>
     h(KestovaTextField, {

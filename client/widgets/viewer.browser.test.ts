@@ -19,7 +19,7 @@ const content = () =>
     h('input', { 'aria-label': 'Comment' }),
   ])
 
-/** A viewer with a field, over a page with the button that opens it. */
+/** Opens a viewer with a text field, over a page with the button that opens it. */
 async function openViewer() {
   const isOpen = ref(false)
   const isAsking = ref(false)
@@ -51,7 +51,7 @@ async function openViewer() {
 }
 const closes = (isOpen: { value: boolean }) => vi.waitFor(() => expect(isOpen.value).toBe(false))
 
-test('Escape closes what lies on top, and never while somebody types', async () => {
+test('Escape closes the topmost viewer, but not while the player is typing', async () => {
   const { isOpen, isAsking } = await openViewer()
   await page.getByLabelText('Comment').click()
   await userEvent.keyboard('{Escape}')
@@ -66,14 +66,14 @@ test('Escape closes what lies on top, and never while somebody types', async () 
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Open'))
 })
 
-test('Tab goes round in it', async () => {
+test('Tab stays inside the viewer', async () => {
   await openViewer()
   await page.getByLabelText('Comment').click()
   await userEvent.keyboard('{Tab}')
   expect(document.activeElement?.textContent).toBe('Play')
 })
 
-test('going back and a press on the backdrop close it; text selected beyond its edge does not', async () => {
+test('going back and clicking the backdrop close the viewer, selecting text beyond its edge does not', async () => {
   const { isOpen } = await openViewer()
   const backdrop = document.querySelector('.kestova-viewer')
   const text = document.querySelector('.kestova-viewer p')

@@ -155,7 +155,7 @@ test.each([
   ['GET /api/nothing/here', 'mirelle', 404],
   ['GET /storage/pictures/%2e%2e%2fservice.ts', undefined, 403],
   ['GET /%2e%2e%2f%2e%2e%2fpackage.json', undefined, 404],
-])('%s as %s answers %i', async (route, player, status) => {
+])('%s, called as %s, answers %i', async (route, player, status) => {
   const body = route.startsWith('PATCH') ? { title: 'Mine now' } : undefined
   const session = player ? await as(player) : undefined
   const response = await call(route, session, route.includes('/users/') && body ? { bio: 'Mine now' } : body)
@@ -185,7 +185,7 @@ test.each([
   ['localhost', 200],
   ['192.168.0.7', 200],
   ['a-page-that-moved-here.example', 421],
-])('called %s it answers %i', async (name, status) => {
+])('a request to the host name %s answers %i', async (name, status) => {
   const host = `${name}:${service.port}`
   const answer = await new Promise<IncomingMessage>((done) =>
     get(`${service.url}/kestova-config.json`, { headers: { host } }, done),

@@ -225,7 +225,8 @@ function allowOrigin({ headers }: IncomingMessage, response: ServerResponse, ori
 }
 
 function sendFailure(request: IncomingMessage, response: ServerResponse, error: unknown) {
-  if (response.headersSent || response.destroyed) {
+  const isEnding = error instanceof Error && error.name === 'AbortError' // with the service, so does its media tool
+  if (response.headersSent || response.destroyed || isEnding) {
     response.destroy()
     return
   }

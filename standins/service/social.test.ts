@@ -69,13 +69,13 @@ const feedOf = (player?: Session, query = '') =>
 const idsOf = ({ items }: FeedPage) => items.map(({ itemId }) => itemId)
 
 describe('the feed', () => {
-  test('shows every kind of item on its first page', async () => {
+  test('has every kind of item on its first page', async () => {
     const { items } = await feedOf(players.mirelle)
     expect(items).toHaveLength(24)
     expect(new Set(items.map(({ itemType }) => itemType)).size).toBe(8)
   })
 
-  test('pages without gap or repeat while others post and delete, then starts over', async () => {
+  test('has no gaps or repeated items while others post and delete, and starts again at the end', async () => {
     const first = await feedOf(players.mirelle, 'limit=50')
     await ask(`DELETE /api/posts/${samplePostId(1)}`, players.kestrel)
     const seen = idsOf(first).filter((id) => id.startsWith(samplePostId(0).slice(0, 18)))
@@ -90,7 +90,7 @@ describe('the feed', () => {
     expect(await statusOf('GET /api/feed?cursor=elsewhere', players.mirelle)).toBe(400)
   })
 
-  test('asks new players what they want, and gives them that', async () => {
+  test('asks new players for their topics, and follows them', async () => {
     const newcomer = await signInAs(service.url, 'new')
     expect(await feedOf(newcomer)).toMatchObject({ items: [], railState: 'NEEDS_CONFIGURATION' })
     const save = (categories: string[]) => statusOf('PATCH /api/users/me/feed-preferences', newcomer, { categories })
@@ -99,19 +99,19 @@ describe('the feed', () => {
     expect([...kinds].toSorted()).toEqual(['ACTIVITY', 'PRICE_DEAL', 'STREAM'])
   })
 
-  test('a repost brings a stranger’s post to those who follow', async () => {
+  test('shows a stranger’s post to the followers of a player who reposts it', async () => {
     await ask(`PATCH /api/posts/${samplePostId(12)}/repost`, players.brandt)
     const { items } = await feedOf(players.mirelle, 'tab=FOLLOWING')
     expect(items[0]).toMatchObject({ itemId: samplePostId(12), repostedBy: { displayName: 'Brandt' } })
   })
 
-  test('a test can degrade it', async () => {
+  test('can be made incomplete by a test', async () => {
     await ask('PUT /__test/feed', undefined, { railState: 'DEGRADED', empty: true })
     expect(await feedOf(players.mirelle)).toMatchObject({ items: [], railState: 'DEGRADED', nextCursor: null })
   })
 })
 
-test('a new post waits for its processing when a test says so', async () => {
+test('a new post stays in processing if a test wants that', async () => {
   const setStatus = (status: string) => ask('PUT /__test/posts', undefined, { status })
   await setStatus('PROCESSING')
   const post = await ask<{ postId: string }>('POST /api/posts/clip/library/clip-1', players.mirelle, {})
@@ -133,7 +133,7 @@ describe('comments', () => {
   const list = (player?: Session) => ask<CommentPage>(`GET ${path}`, player)
   const write = (player: Session, body: object) => ask<{ commentId: string }>(`POST ${path}`, player, body)
 
-  test('another player sees comment, reply and heart, after a restart too', async () => {
+  test('and their replies and likes are visible to other players, even after a restart', async () => {
     const before = await list(players.mirelle)
     const { commentId } = await write(players.brandt, { body: 'Hello @Tamsin' })
     await write(players.mirelle, { body: 'Hello back', parentCommentId: commentId })
@@ -152,7 +152,7 @@ describe('comments', () => {
     ])
   })
 
-  test('are deleted by their author and by whom they are written to, with their replies', async () => {
+  test('can be deleted by their author and by the owner of the content, with their replies', async () => {
     const { totalComments } = await list()
     const { commentId } = await write(players.brandt, { body: 'Mine' })
     await write(players.tamsin, { body: 'Yours', parentCommentId: commentId })
@@ -179,7 +179,7 @@ describe('reports', () => {
   const body = { targetType: 'POST', targetId: samplePostId(2), reportReason: 'SPAM', reportDescription: null }
   const report = (player: Session) => ask<{ reportId: string }>('POST /api/content-reports', player, body)
 
-  test('hide a post from who reported it, until they withdraw', async () => {
+  test('hide a post from the reporting player, until they withdraw the report', async () => {
     const { reportId } = await report(players.mirelle)
     expect(await statusOf('POST /api/content-reports', players.mirelle, body)).toBe(409)
     expect([await isShown(players.mirelle), await isShown(players.tamsin)]).toEqual([false, true])
@@ -188,7 +188,7 @@ describe('reports', () => {
     expect(await isShown(players.mirelle)).toBe(true)
   })
 
-  test('stay once a moderator has acted, and what was taken down is gone for others', async () => {
+  test("can't be withdrawn after a decision, and content that was taken down is hidden from others", async () => {
     const { reportId } = await report(players.mirelle)
     await ask(`PATCH /api/content-reports/${reportId}`, players.kestrel, { status: 'RESOLVED', removeContent: true })
     expect(await statusOf(`DELETE /api/content-reports/${reportId}`, players.mirelle)).toBe(409)
@@ -196,14 +196,14 @@ describe('reports', () => {
     expect(await ask(`GET /api/posts/${samplePostId(2)}`, players.brandt)).toMatchObject({ status: 'HELD' })
   })
 
-  test('of guests are for posts and comments', async () => {
+  test('by guests can only be about posts and comments', async () => {
     const onPlaylist = { ...body, targetType: 'PLAYLIST', targetId: 'playlist-3' }
     expect(await statusOf('POST /api/guest/reports', undefined, body)).toBe(201)
     expect(await statusOf('POST /api/guest/reports', undefined, onPlaylist)).toBe(400)
   })
 })
 
-test('who is blocked, either way, finds nothing of the other', async () => {
+test("two players of whom one has blocked the other can't find each other's content", async () => {
   await ask(`POST /api/posts/${samplePostId(1)}/comments`, players.brandt, { body: 'Brandt was here' })
   await ask('POST /api/users/player-brandt/block', players.mirelle)
   const reads = ['feed?limit=50', 'search/global?query=brandt', `posts/${samplePostId(1)}/comments`]
@@ -219,7 +219,7 @@ test('who is blocked, either way, finds nothing of the other', async () => {
   expect(await statusOf(`GET /api/posts/${samplePostId(7)}`, players.brandt)).toBe(404)
 })
 
-test('a private playlist is its owner’s, who alone puts games in', async () => {
+test('a private playlist is only visible to its owner, and only they can add games', async () => {
   const { playlistId } = await ask<{ playlistId: string }>('POST /api/playlists', players.mirelle, {
     title: 'Later',
     isPrivate: true,
@@ -238,7 +238,7 @@ test('a private playlist is its owner’s, who alone puts games in', async () =>
   expect(await statusOf(`GET /api/playlists/${playlistId}`, players.brandt)).toBe(403)
 })
 
-test('a playlist that changes while its cover comes in keeps both', async () => {
+test('a playlist that is changed while its cover is uploaded keeps both changes', async () => {
   const form = new FormData()
   form.append('file', new File([PIXEL], 'cover.gif', { type: 'image/gif' }))
   const request = new Request(service.url, { method: 'POST', body: form })
@@ -261,7 +261,7 @@ test('a playlist that changes while its cover comes in keeps both', async () => 
   expect(await (await upload).json()).toMatchObject({ title: 'Renamed meanwhile', hasCustomCoverImage: true })
 })
 
-test('the GIF provider checks its key, pages, and gives real pictures', async () => {
+test('the GIF provider checks its key, returns pages, and has real pictures', async () => {
   const gifs = `GET /gifs/api/v1/${GIF_KEY}/gifs`
   interface Answer {
     data: { data: { slug: string; file: { md: { gif: { url: string } } } }[]; has_next: boolean }
@@ -283,7 +283,7 @@ async function postPicture({ access_token: token }: Session, key: string, captio
   return ((await answer.json()) as { postId: string }).postId
 }
 
-test('a request that is repeated, even before its answer, makes one post', async () => {
+test('a repeated request only makes one post, even if it comes before the first answer', async () => {
   const [first, again] = await Promise.all([postPicture(players.mirelle, 'one'), postPicture(players.mirelle, 'one')])
   const later = await postPicture(players.mirelle, 'one')
   expect([again, later]).toEqual([first, first])
@@ -292,13 +292,13 @@ test('a request that is repeated, even before its answer, makes one post', async
   ).toBe(3)
 })
 
-test('a line break in a caption counts as one letter, though forms carry two', async () => {
+test('a line break in a caption counts as one character, although forms contain two', async () => {
   const caption = `${'gg\n'.repeat(733)}!`
   const postId = await postPicture(players.brandt, 'long', caption)
   expect(await ask(`GET /api/posts/${postId}`)).toMatchObject({ caption })
 })
 
-test('a comment, a share or a part of a clip that is asked for again is made once, and answered as the first time', async () => {
+test('a repeated comment, share or trim is only made once, and gets the same answer', async () => {
   async function askAgain<Answer>(path: string, body: object): Promise<Answer> {
     const { access_token: token } = players.mirelle
     const headers = { authorization: `Bearer ${token}`, 'idempotency-key': 'one', 'content-type': 'application/json' }

@@ -16,7 +16,7 @@ const GAME = 'Kestova Sample Game'
 const CLIP_SECONDS = 30
 const SCAN_MS = 6_000
 const ffmpeg = findMediaTool() ?? 'ffmpeg'
-/** Where the game marks a round's first kill in yellow, once a second. */
+/** The place where the game marks a round's first kill in yellow, looked at once a second. */
 const FIRST_KILL = 'fps=1,crop=2:2:31:31'
 const BYTES_A_SECOND = 2 * 2 * 3
 
@@ -33,13 +33,13 @@ afterAll(async () => {
 
 const armed = () => kestova.ask(gameState.getArmedGame)
 
-test('a game in front arms the buffer, and a key or a mouse button saves its last seconds, though a virus scanner holds them', async () => {
+test('a game in front is recorded, and a key or mouse button saves a clip despite a virus scanner', async () => {
   await vi.waitUntil(async () => (await armed())?.name === GAME, 60_000)
   const letGo = await holdNewFiles(join(kestova.home, 'AppData', 'Roaming', 'Kestova', '.staging'), SCAN_MS)
   await sleep((CLIP_SECONDS + 2) * 1000)
   execFileSync('xdotool', ['key', 'F7'])
 
-  // It is listed at once, and gets its game a moment later.
+  // The clip is listed at once, but gets its game a moment later.
   const clip = await vi.waitUntil(
     async () => (await kestova.ask(media.getClips)).find(({ game: name }) => name === GAME),
     60_000,

@@ -16,10 +16,10 @@ import { startSampleGame } from './wine.ts'
 
 const GAME = 'Kestova Sample Game'
 const PLAYED_MS = 8_000
-/** For each step, on a machine that is busy with other things. */
+/** How long each step may take on a busy machine. */
 const PATIENCE_MS = 60_000
 const CUT_SEC = 4
-/** The service draws frame by frame, in a browser. */
+/** The service draws videos frame by frame, in a browser. */
 const RENDER_MS = 180_000
 vi.setConfig({ testTimeout: 420_000 })
 
@@ -32,7 +32,7 @@ beforeAll(async () => {
   kestova = await startOnWindows({ environment: browser.environment, withScript: true })
   page = await openMainPage(join(kestova.home, 'AppData', 'Roaming', 'Kestova'))
   page.setDefaultTimeout(PATIENCE_MS)
-  // To Wine the browser's windows are another machine's: a banner would take the keyboard from the game.
+  // Wine takes the browser's windows for another machine's, so a banner would take the keyboard from the game.
   await kestova.ask(settings.setInGameBanner, false)
 })
 afterAll(async () => {
@@ -46,7 +46,7 @@ const secondsOf = (film: Locator, which: 'currentTime' | 'duration') =>
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const card = () => page.getByTestId('media-card').filter({ hasText: GAME })
 
-/** Plays the game until there is something to clip. */
+/** Plays the game until there is enough to clip. */
 async function play() {
   game ??= startSampleGame()
   await promisify(execFile)('xdotool', ['search', '--sync', '--name', GAME, 'windowactivate', '--sync'])
@@ -54,7 +54,7 @@ async function play() {
   await delay(PLAYED_MS)
 }
 
-test('a new player signs in, clips a game, cuts the clip, posts it, sees it in the feed and dresses it in a template', async () => {
+test('a new player signs in, clips a game, trims and posts the clip, and applies a template to it', async () => {
   const welcome = page.getByRole('dialog', { name: 'Welcome to Kestova' })
   for (let step = 1; step < 4; step++) await welcome.getByRole('button', { name: 'Next' }).click()
   await welcome.getByRole('button', { name: 'Get started' }).click()
@@ -100,7 +100,7 @@ test('a new player signs in, clips a game, cuts the clip, posts it, sees it in t
   await expect.poll(() => dialog.innerText(), { timeout: RENDER_MS }).toMatch(/Saved as .+-styled\.mp4\./)
 })
 
-test('Ctrl+C keeps a clip that is being saved for the next start', async () => {
+test('a clip that is being saved at Ctrl+C is there at the next start', async () => {
   const saved = async () => (await kestova.ask(media.getClips)).length
   const before = await saved()
   await play()

@@ -8,7 +8,7 @@ beforeAll(async () => {
   seen = JSON.parse(printed) as typeof seen
 })
 
-test('a banner lies over a full-screen game, which keeps the keyboard and the pointer', () => {
+test('a banner covers a full-screen game, which keeps the keyboard and the pointer', () => {
   const game = ['game', 'game', 'game', 'game']
   expect(seen.banner).toEqual({
     before: game,
@@ -20,10 +20,10 @@ test('a banner lies over a full-screen game, which keeps the keyboard and the po
   })
 })
 
-test('a window without a title bar can be moved and sized, fills the screen, and hides from the taskbar and comes back', () => {
+test('a window without a title bar can be moved, sized, maximised and minimised', () => {
   expect(seen.main).toEqual({
     hasTitleBar: false,
-    shown: [null, 'page'], // where the browser draws a title of its own, and below it
+    shown: [null, 'page'], // the browser draws its own title here, and the page below
     canBeSized: true,
     moved: [30, 20, 30, 20],
     sized: [0, 0, 40, 10],

@@ -11,12 +11,12 @@ const root = join(import.meta.dirname, '..', '..')
 const home = join(driveC, 'users', 'Zoé Ünal')
 const clone = join(home, 'Meine Spiele', 'Kestova')
 const NOT_CLONED = new Set(['.git', '.cache', 'dist', 'node_modules'])
-/** On Wine, packages take minutes. */
+/** On Wine, installing packages takes minutes. */
 const PATIENCE_MS = 1_000_000
 
 const npmSetting = (name: string) => execFileSync('npm', ['config', 'get', name], { encoding: 'utf8' }).trim()
 
-/** How this machine's npm reaches its registry, and what it has fetched already. */
+/** This machine's npm settings: how to reach the registry, and the packages downloaded before. */
 function npmSettings() {
   const certificates = process.env['NODE_EXTRA_CA_CERTS']
   const authorities = npmSetting('cafile')
@@ -28,7 +28,7 @@ function npmSettings() {
   }
 }
 
-test('a new player whose folders have blanks and accents installs, builds and starts Kestova', async () => {
+test('a new player with spaces and accents in the folder names installs, builds and starts Kestova', async () => {
   rmSync(home, { recursive: true, force: true })
   for (const name of readdirSync(root))
     if (!NOT_CLONED.has(name)) cpSync(join(root, name), join(clone, name), { recursive: true })

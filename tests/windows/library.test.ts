@@ -10,9 +10,9 @@ import { signInAs } from '../../standins/service/sign-in-as.ts'
 import { fromWindows, holdOpen } from './wine.ts'
 import { startOnWindows, type WindowsKestova } from './windows-kestova.ts'
 
-/** Below it, paths are longer than the 260 characters that Windows once allowed. */
+/** The paths below this folder are longer than the 260 characters that Windows once allowed. */
 const DEEP = `Jürgen's ゲーム, 100% ${'x'.repeat(200)}`
-/** For what the program notices by itself, on a machine that is busy with other things. */
+/** How long the program may take to notice something on a busy machine. */
 const PATIENCE_MS = 60_000
 
 let kestova: WindowsKestova
@@ -25,12 +25,12 @@ const clipsFolder = () => join(kestova.home, 'Videos', 'Kestova', 'Clips')
 const listed = (id: string) =>
   vi.waitUntil(async () => (await kestova.ask(media.getClips)).find((clip) => clip.id === id), PATIENCE_MS)
 
-/** Drops a clip of three seconds into the folder and waits until it is listed. */
+/** Moves a clip of three seconds into the folder and waits until it is listed. */
 async function dropClip(name: string) {
   const made = makeClip(join(kestova.home, name), { colors: ['red', 'blue', 'lime'] })
   const path = join(clipsFolder(), name)
   const bytes = readFileSync(made)
-  await vi.waitFor(() => renameSync(made, path)) // the folder comes with the program's start
+  await vi.waitFor(() => renameSync(made, path)) // the folder is only created when the program starts
   const clip = await vi.waitUntil(
     async () => (await kestova.ask(media.getClips)).find(({ filePath }) => filePath.endsWith(name)),
     PATIENCE_MS,
@@ -38,7 +38,7 @@ async function dropClip(name: string) {
   return { ...clip, path, isAsBefore: () => readFileSync(path).equals(bytes) }
 }
 
-test('a clip dropped into the folder is listed, trimmed, put back, and there after a restart', async () => {
+test('a clip copied into the folder is listed, trimmed, restored, and still there after a restart', async () => {
   const { id, isAsBefore, ...clip } = await dropClip('kestova-clip-1700000000000.mp4')
   expect(clip).toMatchObject({ title: 'Untitled', capturedAt: '2023-11-14T22:13:20.000Z' })
   expect(await kestova.ask(media.getTrimFilmstrip, id)).toMatch(/^data:image/)
@@ -54,7 +54,7 @@ test('a clip dropped into the folder is listed, trimmed, put back, and there aft
   expect(await kestova.ask(settings.getClipLength)).toBe(60)
 })
 
-test('a clip that another program holds open stays as it is, and can be edited afterwards', async () => {
+test('a clip that another program holds open stays unchanged, and can be edited afterwards', async () => {
   const { id, path, isAsBefore } = await dropClip('kestova-clip-1700000060000.mp4')
   const letGo = await holdOpen(path)
   expect(await kestova.ask(media.trimClip, id, 1, 2)).toEqual({ ok: false, message: 'could not replace original' })
@@ -74,7 +74,7 @@ test('captions are drawn into a clip', async () => {
   expect([0.5, 1.5, 2.5].map(hasLetters)).toEqual([false, true, false])
 })
 
-test('a clip comes back from the cloud whatever its name is', async () => {
+test('a clip is downloaded from the cloud, whatever its name is', async () => {
   const { access_token: accessToken, refresh_token: refreshToken } = await signInAs(
     kestova.serviceUrl,
     'email|player-mirelle',

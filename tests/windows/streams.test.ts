@@ -28,7 +28,7 @@ afterAll(async () => {
 
 const streams = () => kestova.ask(vod.list)
 
-test('a stream is recorded, and its file is known when the folder is looked through', async () => {
+test('a stream is recorded, and its file is recognised when the folder is searched', async () => {
   await kestova.ask(vod.setSettings, { convertMkvOnImport: false })
   await kestova.ask(obs.setSettings, { captureEnabled: true })
   await vi.waitUntil(async () => (await kestova.ask(obs.status)).state === 'connected', 30_000)
@@ -44,7 +44,7 @@ test('a stream is recorded, and its file is known when the folder is looked thro
   const recording = fromWindows(path)
   const copies = ['played.mkv', 'written.mkv'].map((name) => join(dirname(recording), name)) as [string, string]
   for (const copy of copies) copyFileSync(recording, copy)
-  const anHourAgo = Date.now() / 1000 - 3600 // younger files are left alone
+  const anHourAgo = Date.now() / 1000 - 3600 // the search skips younger files
   for (const file of [recording, ...copies]) utimesSync(file, anHourAgo, anHourAgo)
   const letGo = [await holdOpen(copies[0]), await holdOpen(copies[1], 'writes')]
   expect(await kestova.ask(vod.scanFolder)).toMatchObject([{ path: toWindows(copies[0]) }])

@@ -14,7 +14,7 @@ import { holdOpen, runOnWindows, toWindows } from './wine.ts'
 import { startOnWindows, type WindowsKestova } from './windows-kestova.ts'
 
 const SCAN_MS = 100
-/** On Wine, the start's look at whether all is built takes a while. */
+/** On Wine, the start takes long to check whether everything is built. */
 const START_MS = 60_000
 
 let kestova: WindowsKestova
@@ -31,7 +31,7 @@ beforeAll(async () => {
 })
 afterAll(() => kestova?.stop())
 
-test('Windows keeps the tokens of a sign-in for the next start, unreadable to others', async () => {
+test('Windows keeps the tokens of a sign-in for the next start, and nobody else can read them', async () => {
   const tokens = { accessToken: 'an access token', refreshToken: 'a refresh token' }
   await kestova.ask(signIn.storeDesktopTokens, tokens)
   await kestova.restart()
@@ -40,7 +40,7 @@ test('Windows keeps the tokens of a sign-in for the next start, unreadable to ot
   expect(stored.includes('token')).toBe(false)
 })
 
-test('new tokens are kept, and old ones forgotten, though a virus scanner reads their file just then', async () => {
+test('new tokens replace the old ones even while a virus scanner reads their file', async () => {
   const file = join(kestova.home, 'AppData', 'Roaming', 'Kestova', 'kestova-auth.bin')
   const whileScanned = async (action: () => Promise<void>) => {
     const release = await holdOpen(file)
@@ -54,7 +54,7 @@ test('new tokens are kept, and old ones forgotten, though a virus scanner reads 
   expect(existsSync(file)).toBe(false)
 })
 
-test('what is said in a clip is written down', async () => {
+test('speech in a clip is written down', async () => {
   const [clip] = await vi.waitUntil(async () => {
     const clips = await kestova.ask(media.getClips)
     return clips.length > 0 && clips
@@ -66,15 +66,17 @@ test('what is said in a clip is written down', async () => {
   expect(await kestova.ask(captions.transcribe, { clipId, audio: 'everything' })).toMatchObject({ ok: true, cues })
 })
 
-/** What Windows runs for one of its registry's entries. */
+/** The command that Windows runs for an entry of its registry. */
 async function commandIn(key: string): Promise<string[]> {
   const entries = await runOnWindows('reg', ['query', `HKCU\\${key}`])
   return Array.from(entries.match(/"[^"]*"/g) ?? [], (argument) => argument.slice(1, -1))
 }
 
-/** Runs such a command as Windows would, until the start that it makes has ended. Answers whether a console was seen. */
+/**
+ * Runs such a command as Windows would, until the start that it makes has ended. Returns whether a console was visible.
+ */
 async function runUnseen(command: readonly string[], mark: string) {
-  // The script host of Wine knows a script's language by its name alone.
+  // Wine's script host rejects the argument for the language, and knows it by the file's ending.
   kestova.run(command.filter((argument) => !argument.startsWith('//E:')))
   const isStarting = () => spawnSync('pgrep', ['-f', '--', `start\\.mjs.*${mark}`]).status === 0
   await vi.waitUntil(isStarting, START_MS)
@@ -86,7 +88,7 @@ async function runUnseen(command: readonly string[], mark: string) {
   return hasConsole
 }
 
-test('Windows opens its links and starts it at the next login, without a console window', async () => {
+test('Windows opens links with Kestova and starts it at the next login, without a console window', async () => {
   const state = randomUUID()
   const link = `kestova-desktop://callback?code=a%20b&state=${state}`
   const forLinks = await commandIn(String.raw`Software\Classes\kestova-desktop\shell\open\command`)
@@ -96,12 +98,12 @@ test('Windows opens its links and starts it at the next login, without a console
 
   const atLogin = await commandIn(String.raw`Software\Microsoft\Windows\CurrentVersion\Run`)
   expect(atLogin.at(-1)).toMatch(/\\start-at-login\.js$/)
-  // The registry's tool prints no Japanese names.
+  // The registry's command prints no Japanese names, so the path isn't taken from there.
   const script = toWindows(join(kestova.home, 'AppData', 'Roaming', 'Kestova', 'start-at-login.js'))
   expect(await runUnseen([...atLogin.slice(0, -1), script], '--hidden')).toBe(false)
 })
 
-test('Windows says whether its user lets programs use the camera', async () => {
+test('Windows tells whether its user allows programs to use the camera', async () => {
   const privacy = String.raw`HKCU\Software\Microsoft\Windows\CurrentVersion\CapabilityAccessManager\ConsentStore\webcam`
   for (const [choice = '', state] of [
     ['Allow', 'granted'],

@@ -14,9 +14,16 @@ import { notePageShown } from './page-return.ts'
 
 const HEADER_PX = 80
 
+/** The part of a page that the address has opened, if most of it would lie below the screen. */
+function openedPart() {
+  const part = document.querySelector('[data-opened-part]')
+  const top = part ? part.getBoundingClientRect().top + window.scrollY : 0
+  return top > window.innerHeight / 2 ? { left: 0, top: top - HEADER_PX } : undefined
+}
+
 const scrollBehavior: RouterScrollBehavior = (to, _from, savedPosition) => {
   if (to.hash) return { el: to.hash, top: HEADER_PX, behavior: 'smooth' }
-  return (savedPosition && to.meta.restoredScroll?.()) || { left: 0, top: 0 }
+  return (savedPosition && to.meta.restoredScroll?.()) || openedPart() || { left: 0, top: 0 }
 }
 
 const loadPageTexts = ({ meta }: RouteLocationNormalized) => loadTexts(...(meta.texts ?? []))

@@ -26,7 +26,8 @@ test('whoever comes or goes reloads the roster of the managed activity alone', (
   expect(store.rosterRefreshTick).toBe(0)
   announceStreamEvent({ type: 'ACTIVITY_MEMBER_JOINED', metadata: { activityId: ID } })
   announceStreamEvent({ type: 'ACTIVITY_ROSTER_CHANGED', metadata: { activityId: ID } })
-  expect(store.rosterRefreshTick).toBe(2)
+  announceStreamEvent({ type: 'ACTIVITY_ROSTER_CHANGED', metadata: { activityId: ID } })
+  expect(store.rosterRefreshTick).toBe(3)
 })
 
 test('the list takes one order of filters, and a changed activity shows there', async () => {

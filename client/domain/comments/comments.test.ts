@@ -2,6 +2,7 @@ import { flushPromises, mount, shallowMount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, ref } from 'vue'
+import { noteBreak, noteReturn } from '../../core/service/connection.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
@@ -220,8 +221,8 @@ test('a comment that is still on its way when its dialog closes is counted', asy
   expect(counted.mock.calls).toEqual([['p1']])
 })
 
-test('the comments are read again for another target only, not when the screen around them changes', async () => {
-  const service = fakeService({})
+test('the comments are read again for another target or after a break, not when the screen around them changes', async () => {
+  const service = fakeService({ [`GET /api/posts/p2/comments${firstPage}`]: pageOf([], 0) })
   const panel = shallowMount(CommentPanel, {
     props: { target: onPost('p1') },
     global: { plugins: [createPinia(), testI18n()] },
@@ -229,8 +230,12 @@ test('the comments are read again for another target only, not when the screen a
   await panel.setProps({ target: onPost('p1') })
   await panel.setProps({ target: onPost('p2') })
   await flushPromises()
+  noteBreak()
+  noteReturn()
+  await flushPromises()
   expect(service.calls.map(({ name }) => name)).toEqual([
     `GET /api/posts/p1/comments${firstPage}`,
+    `GET /api/posts/p2/comments${firstPage}`,
     `GET /api/posts/p2/comments${firstPage}`,
   ])
   panel.unmount()
@@ -255,4 +260,14 @@ test('what others write appears while the comments are open, under its comment, 
       .shown()
       .map(({ commentId }) => commentId),
   ).toEqual(['r', 'rr'])
+})
+
+test('a comment that is posted while the others are read again stays in the list', async () => {
+  const { service, talk, ids } = await openTalk()
+  const reading = talk.refresh()
+  service.answers[`GET /api/posts/p1/comments${firstPage}`] = pageOf([comment('mine'), comment('a')], 2)
+  talk.add(comment('mine'))
+  await reading
+  await flushPromises()
+  expect(ids()).toBe('minea')
 })

@@ -104,6 +104,8 @@ export function createTalk(target: CommentTarget) {
         changeReplyCount(parent, 1)
         changeCount(1)
       } else list.add(comment)
+      // An answer that is on its way may not have it yet.
+      if (list.state.status === 'loading') void refresh()
     },
   }
 }

@@ -46,7 +46,7 @@ test('what arrives while a page loads is kept; a repeated event counts once', as
 })
 
 test('what the player has read stays read, though a page on its way does not know of it', async () => {
-  fakeService({
+  const service = fakeService({
     'GET /api/notifications?filter=ALL': pageOf(row('a'), row('b'), row('c')),
     'PATCH /api/notifications/a/read': {},
     'DELETE /api/notifications/b': {},
@@ -58,6 +58,7 @@ test('what the player has read stays read, though a page on its way does not kno
   void store.dismiss('b')
   await loading
   expect([store.unreadItems.map(({ id }) => id), store.unreadCount]).toEqual([['c'], 1])
+  expect(['PATCH /api/notifications/a/read', 'DELETE /api/notifications/b'].map(service.count)).toEqual([1, 1])
 })
 
 test('what comes after the player has read all is new, though a page is still on its way', async () => {

@@ -13,6 +13,9 @@ type Listener = (metadata: Metadata, event: StreamEvent) => void
 const SAME_EVENT_MS = 5000
 const SWEEP_ABOVE = 64
 
+/** Each of these tells of another change, though it says nothing of what has changed. */
+const ALWAYS_NEW = new Set(['USER_UPDATED', 'ACTIVITY_ROSTER_CHANGED'])
+
 const listeners = new Map<string, Set<Listener>>()
 const quietRules = new Set<(event: StreamEvent) => boolean>()
 const lastSeen = new Map<string, number>()
@@ -52,7 +55,7 @@ function isRepeated({ type, title, body, metadata = {}, ...event }: StreamEvent 
 }
 
 export function announceStreamEvent(event: StreamEvent) {
-  if (event.type !== 'USER_UPDATED' && isRepeated(event)) return
+  if (!ALWAYS_NEW.has(event.type) && isRepeated(event)) return
   const metadata = event.metadata ?? {}
   const suppressToast = [...quietRules].some((rule) => rule(event))
   useNotificationStore().handleSseEvent({ ...event, metadata }, { suppressToast })

@@ -21,12 +21,12 @@ test.each([
   ['https://staging.test//', 'https://staging.test/mcp', 'staging'],
   ['https://other.test', 'https://other.test/mcp', 'public'],
   ['', 'https://api.test/mcp', 'public'],
-])('with the service at "%s"', (serviceUrl, serverUrl, clientId) => {
+])('an assistant gets the address and the client id of the service at "%s"', (serviceUrl, serverUrl, clientId) => {
   configure(serviceUrl)
   expect(serverAccess()).toEqual({ serverUrl, clientId })
 })
 
-test('the chosen assistant is remembered, and one that is gone is forgotten', async () => {
+test("the chosen assistant is remembered, unless it isn't offered any more", async () => {
   localStorage.setItem('kestova.mcp.setupClient', 'gone')
   const setup = mount(AssistantsSetup, { global: { plugins: [testI18n()] } })
   const pressed = () => setup.get('[aria-pressed=true]').text()

@@ -32,7 +32,7 @@ function plugins() {
 }
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
 
-test('an article that is gone differs from a service that fails, which can be asked again', async () => {
+test('a missing article is told apart from a failed request, which can be repeated', async () => {
   const READ = 'GET /api/blog/posts/slug/a'
   const { answers } = fakeService({ [READ]: 500 })
   const page = mount(ArticleView, { props: { slug: 'a' }, ...plugins() })
@@ -49,7 +49,7 @@ test('an article that is gone differs from a service that fails, which can be as
   expect(other.text()).toContain('Article not found')
 })
 
-test('a guest who signs in may edit at once, if they are one of the writers', async () => {
+test('an author who signs in on the page can edit the article at once', async () => {
   fakeService({ 'GET /api/blog/posts/slug/a': post, 'GET /api/management': { role: 'media' } })
   const page = mount(ArticleView, { props: { slug: 'a' }, ...plugins() })
   await flushPromises()
@@ -59,7 +59,7 @@ test('a guest who signs in may edit at once, if they are one of the writers', as
   expect(page.text()).toContain('Edit Article')
 })
 
-test('another article is edited in a form of its own, and keeps its cover unless there is a new one', async () => {
+test('another article gets its own form, and keeps its cover unless a new one is chosen', async () => {
   const { calls } = fakeService({
     'GET /api/blog/posts/1/edit': 500,
     'GET /api/blog/posts/2/edit': { ...post, id: '2', slug: 'b', title: 'Second' },
@@ -79,7 +79,7 @@ test('another article is edited in a form of its own, and keeps its cover unless
   expect(router.currentRoute.value.path).toBe('/resources/b')
 })
 
-test('what somebody else has written meanwhile is not replaced unseen', async () => {
+test('changes that somebody else has made meanwhile are not overwritten unseen', async () => {
   const [READ, SAVE] = ['GET /api/blog/posts/1/edit', 'PATCH /api/blog/posts/1']
   const { answers, calls, count } = fakeService({ [READ]: post, [SAVE]: post })
   const { router: _, ...options } = plugins()
@@ -103,7 +103,7 @@ async function openEditor() {
   return { page, title: page.get<HTMLInputElement>('input[maxlength="200"]') }
 }
 
-test('an article that was being changed when the machine was shut down goes on from where it was', async () => {
+test('an article that was being edited when the machine shut down can be continued', async () => {
   const [READ, SAVE] = ['GET /api/blog/posts/1/edit', 'PATCH /api/blog/posts/1']
   const { answers, count } = fakeService({ [READ]: post, [SAVE]: post })
   const before = await openEditor()

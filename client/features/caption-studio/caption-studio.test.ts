@@ -20,7 +20,7 @@ const settle = () => new Promise((done) => setTimeout(done))
 
 const wideLetters = () => (text: string) => text.length * 32
 
-/** A machine that keeps the captions of some clips, and answers when it is told to. */
+/** A fake host that stores the captions of some clips, and answers when it is told to. */
 function machine(stored: Record<string, ManifestCaption[]>) {
   const styles: Record<string, CaptionsView['style']> = {}
   const view = (clipId: string): CaptionsView => ({
@@ -80,7 +80,7 @@ async function openStudio(stored: Record<string, ManifestCaption[]>, clipId = re
   return { host, studio, clipId }
 }
 
-test('quick edits are all kept, each for its own caption and clip, though the page has gone on', async () => {
+test('several quick edits are all stored, each for its caption and clip, even after the page has changed', async () => {
   const { host, studio, clipId } = await openStudio({
     a: [cue(0, 2, 'one'), cue(4, 6, 'two'), cue(8, 10, 'three')],
     b: [cue(1, 2, 'other')],
@@ -100,7 +100,7 @@ test('quick edits are all kept, each for its own caption and clip, though the pa
   expect([studio.phase, texts(studio.cues)]).toEqual(['applied', ['other']])
 })
 
-test('a new caption takes the next free time, and a neighbour stays beside it', async () => {
+test('a new caption gets the next free time, and its neighbour stays where it is', async () => {
   const { host, studio } = await openStudio({ a: [] })
   expect(await studio.startManually(4)).toBe(true)
   expect([host.stored['a'], studio.phase, studio.selectedIndex]).toMatchObject([[cue(4, 6)], 'applied', 0])
@@ -113,7 +113,7 @@ test('a new caption takes the next free time, and a neighbour stays beside it', 
   expect([studio.phase, studio.selectedIndex]).toEqual(['ready', undefined])
 })
 
-test('a refused edit says why and leaves what was there', async () => {
+test('a refused edit shows the reason and changes nothing', async () => {
   const { host, studio } = await openStudio({ a: [cue(0, 20, 'all of it')] })
   expect([await studio.updateCueText(0, 'x'.repeat(121)), studio.failure]).toEqual([false, 'text-too-long'])
   const { sent } = host.state
@@ -121,7 +121,7 @@ test('a refused edit says why and leaves what was there', async () => {
   expect(texts(studio.cues)).toEqual(['all of it'])
 })
 
-test('an upright part of a wide clip takes the usual captions in', async () => {
+test('captions with the default style fit into an upright part of a wide clip', async () => {
   const { host, studio } = await openStudio({ a: [cue(0, 4, 'far too many words for such a narrow picture')] })
   await studio.updateStyle({ align: 'left', offsetXPercent: 0.2 })
   expect(host.styles['a']).toMatchObject({ align: 'left', offsetXPercent: 0 })
@@ -133,7 +133,7 @@ test('an upright part of a wide clip takes the usual captions in', async () => {
   expect(texts(host.stored['a'] ?? [])).toEqual(['far too many words for such a', 'narrow picture'])
 })
 
-test('quick steps of a style add up before the first of them is stored', async () => {
+test('quick changes of a style add up before the first is stored', async () => {
   const { host, studio } = await openStudio({ a: [cue(0, 2, 'one')] })
   host.state.isSlow = true
   const enlarge = () => studio.updateStyle({ fontSizePx: studio.resolvedStyle.fontSizePx + 2 })
@@ -144,7 +144,7 @@ test('quick steps of a style add up before the first of them is stored', async (
   expect(host.styles['a']).toEqual({ preset: 'bold-pop', fontSizePx: 70, italic: true })
 })
 
-test('a transcription follows its own clip, and can be taken back', async () => {
+test('a transcription belongs to its clip, and can be undone', async () => {
   const { host, studio } = await openStudio({ a: [cue(0, 2, 'mine')] })
   const ends: ((answer: object) => void)[] = []
   host.transcribe.mockImplementation(() => new Promise((end) => ends.push(end)))
@@ -169,7 +169,7 @@ test('a transcription follows its own clip, and can be taken back', async () => 
   expect([studio.phase, studio.failure]).toEqual(['applied', undefined])
 })
 
-test('an open line stays open when the clip is cut elsewhere', async () => {
+test('a line that is being edited stays open when the clip is trimmed elsewhere', async () => {
   const { host, studio } = await openStudio({ a: [cue(1, 2, 'one'), cue(6, 8, 'six')] })
   studio.selectCue(1)
   host.stored['a'] = [cue(2, 4, 'six')]
@@ -177,7 +177,7 @@ test('an open line stays open when the clip is cut elsewhere', async () => {
   expect([studio.selectedIndex, texts(studio.cues)]).toEqual([0, ['six']])
 })
 
-test('captions are still being drawn when the player comes back', async () => {
+test('captions are still being drawn when the player returns', async () => {
   const { host, studio } = await openStudio({ a: [cue(0, 2, 'one')] })
   const ends: ((answer: object) => void)[] = []
   Object.assign(host.captions, { burn: () => new Promise((end) => ends.push(end)) })
@@ -189,7 +189,7 @@ test('captions are still being drawn when the player comes back', async () => {
   expect(later.burning).toBe(false)
 })
 
-test('a page that was loaded anew finds the burn that is under way, and why it failed', async () => {
+test('after a reload, the page finds a drawing that is running, and the reason if it fails', async () => {
   const host = machine({ c: [cue(0, 2, 'one')] })
   const ends: ((answer: object) => void)[] = []
   Object.assign(host.captions, {
@@ -216,7 +216,7 @@ test.each([
   expect(slot && [slot.startSec, slot.endSec]).toEqual(expected)
 })
 
-test('captions stop at their neighbours and never get too short', () => {
+test('captions stop at their neighbours and have a minimum length', () => {
   const cues = [cue(1, 3), cue(4, 6), cue(8, 10)]
   expect(clampCue(cues, 1, { startSec: 2.123, endSec: 4.123 }, 20)).toEqual({ startSec: 3, endSec: 4.12 })
   expect(clampCue(cues, 1, { startSec: 5.98, endSec: 6 }, 20)).toEqual({ startSec: 5.98, endSec: 6.08 })
@@ -225,12 +225,12 @@ test('captions stop at their neighbours and never get too short', () => {
   expect(nudgeCue(cues, 1, 20, { direction: -1, onlyEnd: false })).toEqual({ startSec: 3.9, endSec: 5.9 })
 })
 
-test('only captions that need more than two lines are split', () => {
+test('only captions with more than two lines are split', () => {
   const fits = [cue(0, 2, 'one two\nthree four five'), cue(2, 4, 'one two')]
   expect(reflowCues(fits, 7, (text) => text.length)).toBe(fits)
 })
 
-test('a caption that hangs outside is brought back by the shortest way', () => {
+test('a caption that is partly outside is moved back by the shortest distance', () => {
   const style = { ...captionPresets.outline, offsetXPercent: 0.4, offsetYPercent: 0.2 }
   const { offsetXPercent, offsetYPercent } = fitCaptionBox(style, safeArea('full', 16 / 9))
   expect([offsetXPercent, offsetYPercent]).toEqual([0.046, 0.01])

@@ -18,7 +18,7 @@ const titles = (items: readonly { title?: string }[]) => items.map(({ title }) =
 afterEach(() => vi.restoreAllMocks())
 
 test.each(['getConsent', 'scan', 'getCaptureConfig', 'getScreenshots', 'getPendingClips'])(
-  'a refused %s costs only what it would have brought',
+  'if %s fails, only what it would have loaded is missing',
   async (name) => {
     stored.clips = [clipWith({ title: 'Here' })]
     const { page } = await openPage({ media: { [name]: () => Promise.reject(new Error('refused')) } })
@@ -26,14 +26,14 @@ test.each(['getConsent', 'scan', 'getCaptureConfig', 'getScreenshots', 'getPendi
   },
 )
 
-test('clips that cannot be read are no empty library, and the page that is left listens no longer', async () => {
+test('a failure to load the clips is noted, and a closed page stops listening to the host', async () => {
   const { page, shown, stop } = await openPage({ media: { getClips: () => Promise.reject(new Error('refused')) } })
   expect(page.local.failed.value).toBe(true)
   shown.unmount()
   expect(stop).toHaveBeenCalledOnce()
 })
 
-test('another account sees nothing of the last one', async () => {
+test("after a change of account, nothing of the last one's library is shown", async () => {
   stored.libraries = {
     ada: [cloudClip('a', { title: 'Ada’s', pinned: true })],
     bo: [cloudClip('b', { title: 'Bo’s' })],
@@ -46,7 +46,7 @@ test('another account sees nothing of the last one', async () => {
   expect(titles(page.view.shown.value)).toEqual(['Bo’s'])
 })
 
-test('after a first clip, the library opens at the clips, and stays there when a screenshot comes', async () => {
+test('after a first clip, the library opens on that tab, and stays there when a screenshot arrives', async () => {
   localStorage.clear()
   stored.clips = [clipWith({ title: 'First' })]
   const { page } = await openPage({ address: '/content' })
@@ -56,14 +56,14 @@ test('after a first clip, the library opens at the clips, and stays there when a
   expect(page.view.tab.value).toBe('clips')
 })
 
-test('a link to a clip opens it on its tab, once it is there', async () => {
+test('a link to a clip switches to its tab and opens it', async () => {
   stored.clips = [clipWith({ id: 'cut', vodCut: true, title: 'Cut' })]
   const { page, router } = await openPage({ address: '/content?tab=clips&clip=cut', user: 'ada' })
   expect([page.viewer.item.value?.id, page.view.tab.value]).toEqual(['cut', 'vods'])
   expect(router.currentRoute.value.query).toEqual({ tab: 'clips' })
 })
 
-test('the first question about clips waits until the player has closed the one he came for', async () => {
+test('the first question about clips waits until the player has closed the linked clip', async () => {
   stored.clips = [clipWith({ id: 'new' })]
   const { page } = await openPage({
     address: '/content?tab=clips&clip=new',
@@ -74,7 +74,7 @@ test('the first question about clips waits until the player has closed the one h
   expect(page.sources.isOnboardingOpen.value).toBe(true)
 })
 
-test('once something has greeted the player, the question about clips comes only when asked for', async () => {
+test('after another greeting, the first question about clips is only asked on demand', async () => {
   noteGreeting('something')
   const { page } = await openPage({ address: '/content?tab=clips', media: { getConsent: async () => 'undecided' } })
   expect(page.sources.isOnboardingOpen.value).toBe(false)
@@ -84,7 +84,7 @@ test('once something has greeted the player, the question about clips comes only
   expect(page.sources.isOnboardingOpen.value).toBe(false)
 })
 
-test('one edit at a time; the viewer lets go of the file and takes it up again', async () => {
+test('only one edit runs at a time, and the viewer releases the file until it ends', async () => {
   stored.clips = [clipWith({ id: 'a', muted: true })]
   const waiting: ((clip: LibraryClip) => void)[] = []
   const setClipMuted = vi.fn<() => Promise<LibraryClip>>(() => new Promise((resolve) => waiting.push(resolve)))
@@ -114,7 +114,7 @@ const pullCloudClip = async (cloudClipId: string) => {
   return { ok: true, clipId: `local-${cloudClipId}` }
 }
 
-test('a clip fetched for an edit goes again once the cloud has it, but never with its original', async () => {
+test('a clip downloaded for an edit is deleted once the cloud has it, unless it has an original', async () => {
   stored.libraries = { ada: [cloudClip('plain'), cloudClip('kept')] }
   const deleteClip = vi.fn<(id: string) => Promise<boolean>>(async (id) => {
     stored.clips = stored.clips.filter((clip) => clip.id !== id)
@@ -132,7 +132,7 @@ test('a clip fetched for an edit goes again once the cloud has it, but never wit
 })
 
 test.each(['pulled for an edit', 'saved to the cloud'])(
-  'a clip that was %s stays on this PC once the player has gone on from the page',
+  'a clip that was %s stays on this PC after the player has left the page',
   async (how) => {
     const isPulled = how.startsWith('pulled')
     if (isPulled) stored.libraries = { ada: [cloudClip('plain')] }
@@ -161,7 +161,7 @@ test.each(['pulled for an edit', 'saved to the cloud'])(
   },
 )
 
-test('a trim of a cloud clip keeps its viewer, and is not asked about over another clip', async () => {
+test('a cloud clip that is being trimmed stays open, and no question appears over another clip', async () => {
   stored.libraries = { ada: [cloudClip('plain'), cloudClip('other')] }
   const arrivals: (() => void)[] = []
   const { page } = await openPage({
@@ -192,7 +192,7 @@ test('a trim of a cloud clip keeps its viewer, and is not asked about over anoth
   expect([page.questions.question.value?.itemId, page.viewer.item.value?.id]).toEqual(['local-other', 'local-other'])
 })
 
-test('a mark on another program’s clip shows the copy that bears it', async () => {
+test('marking another program’s clip makes a copy with the mark, and shows it', async () => {
   stored.clips = [clipWith({ id: 'medal', sourceId: 'medal' })]
   const { page } = await openPage({
     media: {
@@ -207,7 +207,7 @@ test('a mark on another program’s clip shows the copy that bears it', async ()
   if (!medal) throw new Error('no clip')
   page.viewer.open(medal)
   const shown: (string | undefined)[] = []
-  // The viewer closes as soon as its clip is no longer listed.
+  // The viewer would close if its clip weren't listed for a moment.
   watch(page.view.selectable, (items) => shown.push(items.find(({ id }) => page.viewer.isOpen({ id } as never))?.id), {
     flush: 'sync',
   })
@@ -216,7 +216,7 @@ test('a mark on another program’s clip shows the copy that bears it', async ()
   expect([shown.includes(undefined), page.viewer.item.value?.id]).toEqual([false, 'copy'])
 })
 
-test('a refused cloud library is no empty one, and can be asked again', async () => {
+test('a cloud library that could not be loaded is not shown as empty, and can be loaded again', async () => {
   const { page, service } = await openPage({ user: 'ada' })
   const name = 'GET /api/cloud-clips?page=0&size=100'
   const answer = service.answers[name] ?? 404
@@ -230,7 +230,7 @@ test('a refused cloud library is no empty one, and can be asked again', async ()
   expect([page.cloud.hasFailed.value, page.cloud.isLoaded.value]).toEqual([false, true])
 })
 
-test('a clip that was posted before its new copy was there is marked once it is', async () => {
+test('a clip posted before its new copy was uploaded is marked as posted afterwards', async () => {
   const copy = cloudClip('copy')
   stored.libraries = { ada: [copy] }
   stored.clips = [clipWith({ id: 'cut', cloudClipId: 'copy', cloudLinkedAt: 1 })]
@@ -244,7 +244,7 @@ test('a clip that was posted before its new copy was there is marked once it is'
   expect(isPosted()).toEqual([true])
 })
 
-test('a clip that is removed from the cloud while its list is on the way does not come back', async () => {
+test('a clip removed from the cloud while the list is loading does not come back', async () => {
   stored.libraries = { ada: [cloudClip('gone'), cloudClip('stays')] }
   const { page } = await openPage({ user: 'ada' })
   const item = page.view.shown.value.find(({ id }) => id === 'gone')
@@ -255,17 +255,17 @@ test('a clip that is removed from the cloud while its list is on the way does no
   expect(page.view.shown.value.map(({ id }) => id)).toEqual(['stays'])
 })
 
-test('a clip that is deleted while the list is on the way does not come back', async () => {
+test('a clip deleted while the list is loading does not come back', async () => {
   stored.clips = [clipWith({ id: 'gone' }), clipWith({ id: 'stays' })]
   const { page } = await openPage({ media: { deleteClip: async () => true } })
   const listing = page.local.refreshClips()
-  await Promise.resolve() // the host is asked
+  await Promise.resolve() // the host has been asked for the list
   await page.local.deleteClip('gone')
   await listing
   expect(page.view.shown.value.map(({ id }) => id)).toEqual(['stays'])
 })
 
-test('the filter of a game ends with its last clip', async () => {
+test('the filter for a game is cleared when its last clip is deleted', async () => {
   stored.clips = [clipWith({ id: 'a', game: 'Saltmere' }), clipWith({ id: 'b', game: 'Emberwake' })]
   const { page } = await openPage({ media: { deleteClip: async () => true } })
   page.view.game.value = 'emberwake'
@@ -275,7 +275,7 @@ test('the filter of a game ends with its last clip', async () => {
   expect(page.view.shown.value.map(({ id }) => id)).toEqual(['a'])
 })
 
-test('a selection offers only what fits all of it', async () => {
+test('a selection offers only actions that fit all selected items', async () => {
   stored.clips = [clipWith({ id: 'own' }), clipWith({ id: 'medal', sourceId: 'medal' })]
   stored.libraries = { ada: [cloudClip('cloud')] }
   const { page } = await openPage({ user: 'ada' })
@@ -297,7 +297,7 @@ const manyClips = (count: number) =>
 const choice = (page: CapturesPage, label: string) =>
   page.questions.question.value?.choices.find((each) => each.label === label)
 
-test('a large deletion goes on after its player has left the page, and tells what could not go', async () => {
+test('a large deletion continues after the player has left the page, and reports failures', async () => {
   stored.clips = manyClips(100)
   let shownLists = 0
   const deleteClip = vi.fn<(id: string) => Promise<boolean>>(async (id) => {
@@ -321,7 +321,7 @@ test('a large deletion goes on after its player has left the page, and tells wha
   expect(shownLists).toBeLessThan(10)
 })
 
-test('clips that were not reached before the player left the page are not saved', async () => {
+test('clips that were still waiting when the player left the page are not saved', async () => {
   stored.clips = manyClips(3)
   const sent: (() => void)[] = []
   const uploadClipToCloud = vi.fn<(id: string) => Promise<object>>(async (id) => {
@@ -342,7 +342,7 @@ test('clips that were not reached before the player left the page are not saved'
 
 const saved = async (id: string) => ({ ok: true, status: 201, cloudClipId: `cloud-${id}` })
 
-test('clips that are saved together leave this PC, too, even the one that arrives when the player has left', async () => {
+test('clips saved together are deleted from this PC, even one that arrives after the player has left', async () => {
   stored.clips = manyClips(2)
   const deleted: string[] = []
   const answers = new Map<string, () => void>()

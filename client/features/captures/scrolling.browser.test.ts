@@ -15,7 +15,7 @@ const HOUR_MS = 3_600_000
 const FRAME_MS = 1000 / 60
 const PICTURES = 40
 
-/** A few real pictures, each under many addresses, so that every card decodes one of its own. */
+/** Some real pictures, each with many addresses, so that every card must decode its own. */
 async function makePictures(): Promise<readonly string[]> {
   const canvas = new OffscreenCanvas(640, 360)
   const context = canvas.getContext('2d')
@@ -29,7 +29,7 @@ async function makePictures(): Promise<readonly string[]> {
   return pictures
 }
 
-/** A short film, for clips that have no poster until the page makes one. */
+/** A short video, for clips without a preview picture. */
 async function makeFilm(): Promise<string> {
   const canvas = document.createElement('canvas')
   Object.assign(canvas, { width: 1920, height: 1080 })
@@ -44,7 +44,7 @@ async function makeFilm(): Promise<string> {
     context.fillStyle = `hsl(${(hue += 12)} 60% 40%)`
     context.fillRect(0, 0, canvas.width, canvas.height)
   }, 30)
-  // It starts with the first picture that comes.
+  // Recording starts with the first picture.
   recorder.addEventListener('start', () => setTimeout(() => recorder.stop(), 500))
   recorder.start()
   const address = URL.createObjectURL(await film)
@@ -71,7 +71,7 @@ const clipsWith = (pictures: readonly string[], film: string): LibraryClip[] =>
 
 const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve))
 
-/** How long each frame takes while `act` changes something before it. */
+/** How long each frame takes while `act` changes something before each. */
 async function framesDuring(count: number, act: (index: number) => unknown): Promise<number[]> {
   const times: number[] = []
   let before = await frame()
@@ -102,7 +102,7 @@ const choices = () => [...document.querySelectorAll<HTMLElement>('[role="menuite
 let leave = () => {}
 afterEach(() => leave())
 
-test('ten thousand clips open, scroll, filter and group', async () => {
+test('ten thousand clips open, scroll, filter and group quickly enough', async () => {
   await browserPage.viewport(1600, 1000)
   const clips = clipsWith(await makePictures(), await makeFilm())
   fakeService({})

@@ -1,5 +1,5 @@
 import { useEventListener } from '@vueuse/core'
-import { computed, onMounted, watch } from 'vue'
+import { computed, onMounted, onScopeDispose, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
@@ -7,6 +7,7 @@ import { isClip, type LibraryItem } from '../../domain/captures/items.ts'
 import { useClipCloudChoices } from '../../domain/cloud/cloud-choices.ts'
 import { useGameArtResolver } from '../../domain/games/art/game-art-resolver.ts'
 import { useContentUploadStore } from '../../domain/library/upload/content-upload.ts'
+import { onStreamEvent } from '../../domain/notifications/index.ts'
 import { usePostFlowStore } from '../../domain/posts/post-flow.ts'
 import { onCommunitySynced, savedPosterUrls, syncCommunityPacks } from '../../domain/style-packs/community-packs.ts'
 import { useInstalledStylePacks } from '../../domain/style-packs/installed-packs.ts'
@@ -40,8 +41,8 @@ import { useStreams } from './streams/use-streams.ts'
 import { useDeepLinks } from './deep-links.ts'
 
 /**
- * Joins the parts of the library. A clip's way leads through their folders: from the `disk/` into the `list/`, through
- * `editing/`, to the `cloud/` and by `posting/` to others. Each part knows only what it is given here.
+ * Connects the parts of the library. A clip's way leads through their folders: from `disk/` into the `list/`, through
+ * `editing/`, to the `cloud/` and by `posting/` to others. Each part only knows what it is given here.
  */
 export function useCapturesPage() {
   const { t } = useI18n()
@@ -52,7 +53,7 @@ export function useCapturesPage() {
   const streams = useStreams()
   const templates = useInstalledStylePacks()
   watch(cloud.userId, templates.refresh, { immediate: true })
-  // On a new PC, those that the player has elsewhere come only now.
+  // On a new PC, the player's saved templates are installed only now.
   onCommunitySynced(templates.refresh)
   watch(cloud.userId, (userId) => userId && !savedPosterUrls.value && void syncCommunityPacks(), { immediate: true })
   const view = useLibraryView(local, cloud, {
@@ -133,7 +134,7 @@ export function useCapturesPage() {
     onDropped: refreshCloud,
   })
 
-  /** Edits need a file: a clip that lies in the cloud alone is fetched first, and the viewer changes over to it. */
+  /** Edits need a file. A clip that is only in the cloud is downloaded first, and replaces the one in the viewer. */
   async function withFile(item: LibraryItem, edit: (clip: LibraryClip) => unknown) {
     if (!isClip(item) || pulled.isPulling(item)) return
     if (!item.filePath) toast.showInfo(t('pages.captures.pull.started'))
@@ -149,7 +150,6 @@ export function useCapturesPage() {
     () => view.tab.value === 'clips' && local.isConsentKnown.value,
     (isAtClips) => isAtClips && sources.greet(),
   )
-  // Another list begins at its beginning.
   watch([view.tab, view.game, view.experience, view.search, view.source, view.sort], () => window.scrollTo({ top: 0 }))
   useEventListener(document, 'visibilitychange', () => {
     if (document.visibilityState === 'visible') refreshCloud()
@@ -157,6 +157,7 @@ export function useCapturesPage() {
   useEventListener(window, 'online', refreshCloud)
   const uploads = useContentUploadStore()
   watch(() => uploads.landed, refreshCloud)
+  onScopeDispose(onStreamEvent('CLIP_SHARED', refreshCloud))
   const posts = usePostFlowStore()
   watch(
     () => posts.justPosted,
@@ -197,7 +198,7 @@ export function useCapturesPage() {
     socialSearch,
     pulled,
     withFile,
-    /** Uploaded from a file since the player signed in. */
+    /** Whether the item was uploaded since the player signed in. */
     isFresh: (item: LibraryItem) => uploads.fresh.has(cloud.linkOf(item) ?? ''),
   }
 }

@@ -24,7 +24,7 @@ const job = (title: string) => ({
   postDate: '2026-03-01',
 })
 
-test('the editor of another job holds nothing of the one before, and stays when that failed', async () => {
+test('the editor of another job contains nothing of the previous one, and stays open if loading fails', async () => {
   fakeService({ 'GET /api/careers/jobs/1': 500, 'GET /api/careers/jobs/2': job('Second') })
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: {} }] })
   const page = mount(JobPostingPage, { props: { id: '1' }, global: { plugins: [testI18n(), router] } })
@@ -33,7 +33,7 @@ test('the editor of another job holds nothing of the one before, and stays when 
   expect(page.findAll('input').map(({ element }) => element.value)).toEqual(['Second', '', '2026-03-01'])
 })
 
-test('saving a salary does not open a job again that was closed meanwhile', async () => {
+test('saving a salary does not reopen a job that was closed meanwhile', async () => {
   const { calls } = fakeService({ 'GET /api/careers/jobs/1': job('First'), 'PATCH /api/careers/jobs/1': job('First') })
   const router = createRouter({
     history: createMemoryHistory(),

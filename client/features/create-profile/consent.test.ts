@@ -5,7 +5,7 @@ const row = (type: string, emailEnabled: boolean) => ({ type, emailEnabled, inAp
 const mailed = (updates: ReturnType<typeof consentUpdates>) =>
   Object.fromEntries(updates.map(({ type, emailEnabled }) => [type, emailEnabled]))
 
-test('what a new player was not asked about is no consent', () => {
+test('a new player only agrees to what they were asked about', () => {
   const consents = { ...allConsents(true), news: false }
   expect(mailed(consentUpdates(consents, false))).toEqual({
     CONNECTION_REQUEST: true,
@@ -18,7 +18,7 @@ test('what a new player was not asked about is no consent', () => {
   })
 })
 
-test('a player who was here before keeps what they were not asked about', () => {
+test('an existing player keeps the settings that they were not asked about', () => {
   const stored = [
     row('CONNECTION_REQUEST', true),
     row('PLAYLIST_LIKE_MILESTONE', true),

@@ -13,13 +13,12 @@ afterEach(() => localStorage.clear())
 
 const isKept = () => localStorage.getItem('kestova.begun.new-profile') !== null
 
-/** The page as it opens for an account. */
 function open(accountId: string) {
   useAuthenticationStore().authenticatedAccount = { accountId, pictureLink: '', authBio: '', email: '' }
   return inSetup(() => createNewProfile('create'))
 }
 
-test('what was filled in waits a day for its account alone, until the profile is made', async () => {
+test('an unfinished profile is kept for a day, for its account alone, until it is created', async () => {
   const first = open('marrow')
   first.fields.displayName = 'Marrow'
   first.step = 2

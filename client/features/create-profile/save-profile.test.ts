@@ -40,7 +40,7 @@ test.each([
   { what: 'it stays open what the conflict was', creates: [409], reads: [503], ends: 503 },
   { what: 'the service stays away', creates: [503, 503, 503], reads: [404, 404, 404], ends: 503 },
   { what: 'the service refuses', creates: [400], reads: [], ends: 400 },
-])('a new player is made once, and known, when $what', async ({ creates, reads, ends }) => {
+])('a new player is only created once, and recognised, when $what', async ({ creates, reads, ends }) => {
   const [nextCreate, nextRead] = [creates.values(), reads.values()]
   const { calls, count } = fakeService({
     [CREATE]: () => nextCreate.next().value ?? 500,
@@ -56,7 +56,7 @@ test.each([
   expect(JSON.parse(String(sent))).toEqual({ displayName: 'Marrow', locale: 'en-US', birthDate: '2001-02-03' })
 })
 
-test('a photo that could not be uploaded is told of, and sent again from there', async () => {
+test("if the photo can't be uploaded, the player is told and can send it again", async () => {
   const UPLOAD = 'PATCH /api/users/player-marrow/profile-picture'
   const { answers, count } = fakeService({
     [CREATE]: player,

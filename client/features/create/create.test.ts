@@ -42,7 +42,7 @@ const shown = (id: string) => vi.waitFor(() => one(id))
 
 let queries: { limit: number; list: EventTarget }[] = []
 
-/** As when a phone is turned. */
+/** Changes the width of the window, as rotating a phone does. */
 function resizeTo(width: number) {
   for (const { limit, list } of queries)
     list.dispatchEvent(Object.assign(new Event('change'), { matches: width <= limit }))
@@ -77,7 +77,7 @@ async function open({ width = 1280, signedIn = true, path = '/explore' } = {}) {
   return router
 }
 
-test('a post that the service refuses comes back with its clips, order, words and game', async () => {
+test('a refused post is opened again with its clips, order, text and game', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const service = fakeService({ [LIBRARY(0)]: [1, 2, 3, 4, 5, 6].map((number) => clip(number)), [PUBLISH]: 507 })
   await open()
@@ -108,7 +108,7 @@ test('a post that the service refuses comes back with its clips, order, words an
   expect(bodies).toEqual([sent, sent])
 })
 
-test('a clip that was posted meanwhile can be taken out of the draft', async () => {
+test('a clip that was posted meanwhile can be removed from the draft', async () => {
   fakeService({ [LIBRARY(0)]: [clip(1, { postId: 'post-1' }), clip(2)] })
   await open()
   const flow = usePostFlowStore()
@@ -120,7 +120,7 @@ test('a clip that was posted meanwhile can be taken out of the draft', async () 
   expect(one<HTMLButtonElement>('post-flow-tile').disabled).toBe(true)
 })
 
-test('pages without a clip to post are passed over', async () => {
+test('pages without any clip that could be posted are skipped', async () => {
   const received = Array.from({ length: 24 }, (_, index) => clip(index, { origin: 'SHARE_CONNECT' }))
   fakeService({ [LIBRARY(0)]: received, [LIBRARY(1)]: [clip(30)] })
   await open()
@@ -128,7 +128,7 @@ test('pages without a clip to post are passed over', async () => {
   await vi.waitFor(() => expect(all('post-flow-tile')).toHaveLength(1))
 })
 
-test('on a phone, posting may take a picture of its own', async () => {
+test('on a phone, players can post their own pictures', async () => {
   fakeService({ [LIBRARY(0)]: [] })
   await open({ width: 390 })
   const input = await shown('library-input')
@@ -139,7 +139,7 @@ test('on a phone, posting may take a picture of its own', async () => {
   expect([choose.mock.calls.length, usePostFlowStore().visible]).toEqual([1, false])
 })
 
-test('a phone that is turned on its side keeps the film and its words', async () => {
+test('rotating a phone keeps the chosen video and its text', async () => {
   fakeService({})
   await open({ width: 390 })
   const input = await shown('library-input')
@@ -177,7 +177,7 @@ async function isThere() {
   return all('app-floating-actions').length > 0
 }
 
-test('the buttons in the corner make way for what is written or worked on', async () => {
+test('the buttons in the corner are hidden while the player writes or edits something', async () => {
   fakeService({})
   await open()
   const field = document.body.appendChild(document.createElement('textarea'))
@@ -193,7 +193,7 @@ test('the buttons in the corner make way for what is written or worked on', asyn
   expect(await isThere()).toBe(true)
 })
 
-test('a guest is asked to sign in before anything is created', async () => {
+test('a guest is asked to sign in before creating anything', async () => {
   fakeService({})
   await open({ signedIn: false })
   one('app-floating-post').click()

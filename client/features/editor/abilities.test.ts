@@ -45,14 +45,14 @@ test.each<[string, Partial<LightboxProps>, string[], string[]]>([
     ['trimsCopy', 'delete'],
   ],
   ['a stream recording', { item: vod }, ['rename'], ['trim', 'mute', 'post', 'saveToCloud', 'setGame']],
-])('what can be done with %s', (_, page, can, cannot) => {
+])('the actions for %s', (_, page, can, cannot) => {
   fakeBridge()
   const names = offered(page)
   expect(names).toEqual(expect.arrayContaining(can))
   expect(names.filter((name) => cannot.includes(name))).toEqual([])
 })
 
-test('nothing is offered that the page does not listen to', () => {
+test('actions that the page does not handle are not offered', () => {
   fakeBridge()
   expect(offered({}, () => false)).toEqual(['mark'])
 })

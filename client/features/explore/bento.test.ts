@@ -3,7 +3,7 @@ import type { Post } from '../../domain/posts/post.ts'
 import { type Bento, layOutBento } from './bento.ts'
 
 const made = new Map<string, Post>()
-/** "T1 W1 W2": tall and wide posts. The same name is the same record. */
+/** Makes posts from names: "T1 W1 W2" is a tall one and two wide ones. The same name is always the same object. */
 const posts = (names: string) =>
   names.split(' ').map((postId) => {
     const size = postId.startsWith('T') ? { width: 5, height: 6 } : { width: 16, height: 9 }
@@ -31,7 +31,7 @@ test.each([
   expect(written(layOutBento(posts(names), options))).toEqual(expected)
 })
 
-test('what has been laid out stays in place while the list grows, and closes up when a post leaves', () => {
+test('tiles stay in their places when posts are added, and close the gap when one is removed', () => {
   const options = { columns: 3, isComplete: false }
   const first = layOutBento(posts('T1 T2 W1 W2 W3 W4 W5'), options)
   const second = layOutBento(posts('T1 T2 W1 W2 W3 W4 W5 T3 W6 W7 W8 W9'), options, first)

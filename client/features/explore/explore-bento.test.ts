@@ -12,7 +12,7 @@ const postNamed = (title: string) =>
   ({ postId: title, title, author: { userId: 'u', displayName: 'Tamsin' }, media: [] }) as unknown as Post
 const focused = () => document.activeElement?.getAttribute('aria-label')
 
-test('the tile that takes the place of a hidden one takes its focus', async () => {
+test('when the focused tile is hidden, the one in its place gets the focus', async () => {
   const posts = reactive(['first', 'second', 'third', 'fourth'].map(postNamed))
   const routes = [{ path: '/:path(.*)', component: { template: '' } }]
   const router = createRouter({ history: createMemoryHistory(), routes })

@@ -21,7 +21,7 @@ test.each([
   expect(toExploreQuery(parseExploreQuery(query))).toEqual(written)
 })
 
-test('another tab keeps what it knows, too, and a search stays one', () => {
+test('changing the tab keeps the filters that it also has, and a search stays a search', () => {
   const playlists = parseExploreQuery({ tab: 'playlists', sort: 'RECENT', scope: 'CONNECTIONS', games: 'a,b' })
   const players = switchExploreTab(playlists, 'players')
   expect(toExploreQuery(players)).toEqual({ tab: 'players', scope: 'CONNECTIONS' })

@@ -10,18 +10,15 @@ const comeBack = () => exploreReturn.take('me', '{}')
 test.each([
   ['playlists', () => usePlaylistApi().deletePlaylist('p1')],
   ['reviews', () => useRatingApi().updateRating('r1', { rating: 2 })],
-])(
-  'after a change to one of their %s, the player comes back to a list that is read anew',
-  async (loadedTab, change) => {
-    setActivePinia(createPinia())
-    const rating = { ratingId: 'r1', rating: 2, user: { userId: 'me', displayName: 'me' } }
-    fakeService({ 'DELETE /api/playlists/p1': 204, 'PATCH /api/ratings/r1': rating })
-    history.replaceState({ position: 3, forward: '/p1' }, '')
-    const leave = () => exploreReturn.stash({ loadedTab, userId: 'me', view: '{}' })
-    leave()
-    expect(comeBack()).toBeDefined()
-    leave()
-    await change()
-    expect(comeBack()).toBeUndefined()
-  },
-)
+])('after the player has changed one of their %s, the list is loaded again on return', async (loadedTab, change) => {
+  setActivePinia(createPinia())
+  const rating = { ratingId: 'r1', rating: 2, user: { userId: 'me', displayName: 'me' } }
+  fakeService({ 'DELETE /api/playlists/p1': 204, 'PATCH /api/ratings/r1': rating })
+  history.replaceState({ position: 3, forward: '/p1' }, '')
+  const leave = () => exploreReturn.stash({ loadedTab, userId: 'me', view: '{}' })
+  leave()
+  expect(comeBack()).toBeDefined()
+  leave()
+  await change()
+  expect(comeBack()).toBeUndefined()
+})

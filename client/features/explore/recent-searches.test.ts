@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { useRecentSearches } from './recent-searches.ts'
 
-test('keeps the newest eight searches of each player, whatever stood there before', async () => {
+test('the newest eight searches of each player are kept, and invalid stored values are ignored', async () => {
   localStorage.setItem('kestova.recentSearches:guest', '["rain", 7, null]')
   localStorage.setItem('kestova.recentSearches:mirelle', '{"not": "a list"}')
   const player = ref<string>()

@@ -12,7 +12,7 @@ import { toGameCardModel } from './game-card-model.ts'
 import { useFeedOverlays } from './use-feed-overlays.ts'
 import type { FeedPage } from './use-feed-page.ts'
 
-test('a game that was put into a playlist leaves the feed when the sheet closes', async () => {
+test('a game that was added to a playlist leaves the feed when the sheet closes', async () => {
   fakeService({
     'GET /api/playlists/my?externalGameId=g1': [{ playlistId: 'p1', title: 'Cosy', itemCount: 3 }],
     'POST /api/playlists/p1/items/add': {},

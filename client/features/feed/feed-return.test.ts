@@ -24,7 +24,7 @@ const open = (kept?: ReturnType<typeof feedReturn.take>) =>
     }),
   )!
 
-test('the feed goes on where the player left it, and knows what they did since', async () => {
+test('returning to the feed shows the same place, with the changes made since', async () => {
   setActivePinia(createPinia())
   const service = fakeService({
     'GET /api/feed?limit=24&tab=FOR_YOU': { items: ['p1', 'p2', 'p3'].map(post), nextCursor: 'next' },

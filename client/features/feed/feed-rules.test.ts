@@ -24,7 +24,7 @@ const article = (id: string) =>
   ({ itemType: 'ARTICLE', itemId: id, authorId: 'writer', article: { id, title: id } }) as unknown as FeedItem
 const keys = (items: readonly { renderKey: string }[]) => items.map(({ renderKey }) => renderKey)
 
-test('copies of an item have keys of their own, also after one of them has gone, and share one post', () => {
+test('copies of an item have different keys, even after one was removed, but share one post', () => {
   const listed = normaliseFeedItems([post('a'), post('a')])
   expect(keys(listed)).toEqual(['CONNECTION_POST:a', 'CONNECTION_POST:a#1'])
   if (listed[0]?.post) listed[0].post.commentCount = 7
@@ -35,7 +35,7 @@ test('copies of an item have keys of their own, also after one of them has gone,
   expect(new Set(all).size).toBe(3)
 })
 
-test('a restart moves on when its item goes', () => {
+test('if the item that marks a restart is removed, the next one marks it', () => {
   const [first, second] = normaliseFeedItems([post('a'), post('b')])
   if (!first || !second) throw new Error('nothing listed')
   expect(withoutItems([{ ...first, isRestart: true }, second], (item) => item === second)).toHaveLength(1)
@@ -44,7 +44,7 @@ test('a restart moves on when its item goes', () => {
   ])
 })
 
-test('of articles in a row only the first shows', () => {
+test('only the first of several successive articles is shown', () => {
   const hidden = hiddenArticleKeys([article('1'), article('2'), post('a'), article('3'), article('4'), article('5')])
   expect([...hidden]).toEqual(['ARTICLE:2', 'ARTICLE:4', 'ARTICLE:5'])
 })
@@ -65,12 +65,12 @@ test.each([
   expect(feedDisplayKind(item)).toBe(kind)
 })
 
-test('a repost involves whoever reposted it; an article nobody', () => {
+test('a repost involves its author and whoever reposted it, an article nobody', () => {
   expect(feedItemUserIds({ ...post('a'), repostedBy: person('friend') })).toEqual(['author of a', 'friend'])
   expect(feedItemUserIds(article('1'))).toEqual([])
 })
 
-test('help and the shop stand after every so many posts', () => {
+test('help and the shop appear after a fixed number of posts', () => {
   const items = normaliseFeedItems(Array.from({ length: 30 }, (_, index) => post(String(index + 1))))
   const extras = (...options: Parameters<typeof feedRows>[1][]) =>
     feedRows(items, ...options).flatMap((row) => ('after' in row ? `${row.kind} ${row.after.split(':')[1]}` : []))
@@ -80,7 +80,7 @@ test('help and the shop stand after every so many posts', () => {
   expect(extras({ merch: { hiddenAt: 'CONNECTION_POST:10' } })).toEqual(['merchHidden 10'])
 })
 
-test('a game’s tags, rating and price; one in an unknown currency has no price', () => {
+test('a game’s tags, rating and price, which is left out for an unknown currency', () => {
   const game = {
     externalGameId: 'game-1',
     source: 'STEAM',

@@ -4,7 +4,7 @@ import { effectScope } from 'vue'
 import { fakeService } from '../../test/fakes.ts'
 import { useFeedImpressions } from './use-feed-impressions.ts'
 
-test('a card counts once half of it, or of the window, has shown for a second; each item once', async () => {
+test('a card counts once if half of it, or half of the window, was covered by it for a second', async () => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   const { calls } = fakeService({ 'POST /api/feed/impressions': {} })

@@ -43,7 +43,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
-test('pages follow each other to the end; a failed one is asked for again', async () => {
+test('pages are loaded until the end, and a failed one can be loaded again', async () => {
   const service = fakeService({
     [HOME]: pageOf([item('a')], { nextCursor: 'next' }),
     [`${HOME}&cursor=next`]: 503,
@@ -60,7 +60,7 @@ test('pages follow each other to the end; a failed one is asked for again', asyn
   expect(service.calls).toHaveLength(3)
 })
 
-test('a slow page of the tab before is dropped', async () => {
+test('a slow page of the previous tab is ignored', async () => {
   fakeService({ 'GET /api/feed?limit=24&tab=FOLLOWING': pageOf([item('followed')]) })
   const quick = fetch
   let answerOld: ((page: Response) => void) | undefined
@@ -77,7 +77,7 @@ test('a slow page of the tab before is dropped', async () => {
   expect([feed.ids(), feed.isLoading.value]).toEqual([['followed'], false])
 })
 
-test('a refresh replaces the list, or keeps it when nothing comes; then the service has a rest', async () => {
+test("a refresh replaces the list unless it brings nothing, and can't be repeated at once", async () => {
   const service = fakeService({ [HOME]: pageOf([item('a')]), [REFRESH]: 503 })
   const feed = openFeed()
   await feed.loadNextPage()
@@ -96,7 +96,7 @@ test('a refresh replaces the list, or keeps it when nothing comes; then the serv
   expect([feed.ids(), onReplaced.mock.calls.length]).toEqual([['new'], 1])
 })
 
-test('a slow refresh undoes nothing that the player did meanwhile', async () => {
+test('a slow refresh does not undo what the player did meanwhile', async () => {
   fakeService({ [HOME]: pageOf([item('a'), item('b')]), [REFRESH]: pageOf([item('a'), item('b')]) })
   const feed = openFeed()
   await feed.loadNextPage()
@@ -107,7 +107,7 @@ test('a slow refresh undoes nothing that the player did meanwhile', async () => 
   expect(feed.ids()).toEqual(['mine', 'b'])
 })
 
-test('blocked players bring nothing onto the screen', async () => {
+test('posts and reposts of blocked players are not shown', async () => {
   blocked.add('troll')
   fakeService({ [HOME]: pageOf([repost('a', 'troll'), item('b', 'troll'), repost('c', 'friend')]) })
   const feed = openFeed()

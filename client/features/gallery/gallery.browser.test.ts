@@ -13,7 +13,7 @@ import GalleryPage from './GalleryPage.vue'
 let unmount = () => {}
 afterEach(() => unmount())
 
-test.each([1280, 390])('every control can be used with a screen reader, %i pixels wide', async (width) => {
+test.each([1280, 390])('every control works with a screen reader, %i pixels wide', async (width) => {
   await page.viewport(width, 800)
   fakeService({})
   const router = createRouter({ history: createMemoryHistory(), routes: [...routes] })

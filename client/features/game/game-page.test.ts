@@ -55,7 +55,7 @@ test.each([
   expect(view.text()).toContain(offered)
 })
 
-test('deals that could not be read are asked for again when the player opens them', async () => {
+test('deals that could not be loaded are loaded again when the player opens them', async () => {
   const { service, view } = await open({ 'POST /api/price/batch': 400 })
   await vi.waitFor(() => expect(service.count('POST /api/price/batch')).toBe(1))
   await flushPromises()
@@ -64,7 +64,7 @@ test('deals that could not be read are asked for again when the player opens the
   await vi.waitFor(() => expect(view.get('aside').text()).toContain('$9.99$14.99'))
 })
 
-test('a review goes only after a question, and the numbers follow', async () => {
+test('deleting a review must be confirmed, and updates the numbers', async () => {
   const page = `${reviews}?page=0&size=5&sort=createdAt%2Cdesc`
   const { service, view } = await open({
     [`GET ${page}`]: [own],
@@ -86,7 +86,7 @@ test('a review goes only after a question, and the numbers follow', async () => 
   expect(view.text()).not.toContain('based on')
 })
 
-test('a picture that fails leaves the trailer alone in the gallery', async () => {
+test("if a picture can't be loaded, the gallery only shows the trailer", async () => {
   const media = [
     { kind: 'image', url: '/cover.webp' },
     { kind: 'video', url: '/trailer.mp4', source: 'STEAM' },

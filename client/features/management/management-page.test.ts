@@ -7,7 +7,7 @@ import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
 import ManagementPage from './ManagementPage.vue'
 
-test('the console closes once the service refuses what the role opened', async () => {
+test('the console closes when the service refuses something that the role could open before', async () => {
   const { answers } = fakeService({ 'GET /api/management': { role: 'admin' }, 'GET /api/metrics': 403 })
   const router = createRouter({
     history: createMemoryHistory('/management'),

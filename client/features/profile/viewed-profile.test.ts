@@ -48,14 +48,14 @@ async function open(name: string, answers: Parameters<typeof fakeService>[0]) {
   return { ...service, store, read, page, router, visit }
 }
 
-test('the address takes over how the player writes their name, after one read', async () => {
+test('the address changes to the player’s own spelling of their name, with a single request', async () => {
   const { calls, router, visit } = await open('50%OFF', { [pathOf('50%OFF')]: answerTo('50%off') })
   await visit('50%Off')
   expect(router.currentRoute.value.fullPath).toBe('/profile/50%25off?tab=posts')
   expect(calls).toHaveLength(1)
 })
 
-test('only a player who is not there leads away; a failure can be tried again', async () => {
+test('only a player who does not exist leads to the home page, and a failure can be repeated', async () => {
   const { answers, read, router, visit } = await open('Brandt', { [pathOf('Brandt')]: 500 })
   expect([read.status, router.currentRoute.value.path]).toEqual(['error', '/profile/Brandt'])
   answers[pathOf('Brandt')] = answerTo('Brandt')
@@ -65,14 +65,14 @@ test('only a player who is not there leads away; a failure can be tried again', 
   expect(router.currentRoute.value.path).toBe('/')
 })
 
-test('a player who is gone by now leads away, too', async () => {
+test('a player who was deleted meanwhile also leads to the home page', async () => {
   const { read, router } = await open('Ada', { [pathOf('Ada')]: answerTo('Ada'), 'GET /api/users/ada/profile': 404 })
   await read.refresh()
   await flushPromises()
   expect(router.currentRoute.value.path).toBe('/')
 })
 
-test('a late answer for another player is dropped', async () => {
+test('a late answer for another player is ignored', async () => {
   const { store, visit } = await open('okto', {
     [pathOf('okto')]: answerTo('okto'),
     [pathOf('Brandt')]: answerTo('Brandt'),
@@ -93,7 +93,7 @@ test('a late answer for another player is dropped', async () => {
 test.each([
   [4, 5],
   [null, null],
-])('following a player with %s followers leaves %s', async (followerCount, after) => {
+])('after following a player with %s followers, %s are shown', async (followerCount, after) => {
   const { store, page } = await open('Brandt', {
     [pathOf('Brandt')]: answerTo('Brandt', { followerCount }),
     'POST /api/follows/brandt': { userId: 'brandt', following: true, followedBy: false },
@@ -107,7 +107,7 @@ test.each([
   expect(store.viewedUser?.followerCount).toBe(after)
 })
 
-test('whom a private player lets in sees their profile at once', async () => {
+test('a viewer whom a private player accepts sees the profile at once', async () => {
   const { answers, store } = await open('Moth', {
     [pathOf('Moth')]: answerTo('Moth', { privateAccount: true, profileRestricted: true }),
   })
@@ -127,7 +127,7 @@ test('whom a private player lets in sees their profile at once', async () => {
   expect(store.viewedUser).toEqual(answerTo('Moth', { privateAccount: true }))
 })
 
-test('a change that the player made in another window shows at once', async () => {
+test('a change that the player made in another window is shown at once', async () => {
   const { store } = await open('Ada', { [pathOf('Ada')]: answerTo('Ada', { xboxProfile: {} }) })
   const session = useAuthenticationStore()
   session.setCurrentUser(answerTo('Ada', { xboxProfile: {} }))

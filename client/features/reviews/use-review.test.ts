@@ -26,13 +26,13 @@ test.each([
   ['r1 r2 r3', 'r2 r3'],
   ['r2 r3 r4', 'r2 r3'],
   ['r1', ''],
-])('of the game’s newest reviews %s, others than r1 show', async (newest, shown) => {
+])('of the game’s newest reviews %s, those other than r1 are shown', async (newest, shown) => {
   fakeService({ [REVIEW]: review('r1'), [OTHERS]: listed(...newest.split(' ')) })
   const { others } = effectScope().run(() => useReview('a'))!
   await vi.waitFor(() => expect(others.value.map(({ rating }) => rating.ratingId).join(' ')).toBe(shown))
 })
 
-test('a review that is gone differs from a service that fails, and can be tried again', async () => {
+test('a missing review is told apart from a failed request, which can be repeated', async () => {
   const { answers } = fakeService({ [REVIEW]: 500 })
   const { review: read } = effectScope().run(() => useReview('a'))!
   await vi.waitFor(() => expect(read.status).toBe('error'))
@@ -40,11 +40,11 @@ test('a review that is gone differs from a service that fails, and can be tried 
   await read.load()
   expect(read.status).toBe('not-found')
   answers[REVIEW] = review('r1')
-  await read.load() // without the others, which fail
+  await read.load() // the request for other reviews fails
   expect([read.status, read.data?.ratingId]).toEqual(['ok', 'r1'])
 })
 
-test('a review that an editor over its page deletes goes from the page, too', async () => {
+test('a review that is deleted in an editor over its page disappears from the page, too', async () => {
   const { answers } = fakeService({ [REVIEW]: review('r1'), 'DELETE /api/ratings/r1': {} })
   const { review: read } = effectScope().run(() => useReview('a'))!
   await vi.waitFor(() => expect(read.status).toBe('ok'))

@@ -33,7 +33,7 @@ afterEach(() => {
   settingsSheetOpen.value = false
 })
 
-test('cloud choices are those of the account, also when another signs in over the open sheet', async () => {
+test('cloud settings belong to the account, even if another player signs in while they are open', async () => {
   const stored: Record<string, object> = { ada: { ...NOTHING, autoDeleteLocal: true }, bo: NOTHING }
   const { bridge } = fakeBridge()
   Object.assign(bridge.settings, {
@@ -56,7 +56,7 @@ test('cloud choices are those of the account, also when another signs in over th
   expect(stored).toEqual({ ada: { ...NOTHING, autoDeleteLocal: true }, bo: { ...NOTHING, autoImport: true } })
 })
 
-test('the sheet opens where it was asked to, as far as that exists, and stays there', async () => {
+test('the settings open at the requested section if it exists, and stay there', async () => {
   fakeBridge()
   signIn('ada')
   const { section, show } = inSetup(() => useSettingsSheet(ref(null)))
@@ -73,7 +73,7 @@ test('the sheet opens where it was asked to, as far as that exists, and stays th
   expect(section.value?.id).toBe('overlay')
 })
 
-test('whoever records streams finds the switch for it signed out, too', async () => {
+test('a player who records streams finds the switch for it even when signed out', async () => {
   const stored = { captureEnabled: true }
   fakeBridge({ vod: {}, obs: { getSettings: async () => stored } })
   settingsSheetOpen.value = true
@@ -89,7 +89,7 @@ test('whoever records streams finds the switch for it signed out, too', async ()
   expect(isListed()).toBe(false)
 })
 
-test('recordings go only after the player has agreed', async () => {
+test('old recordings are only deleted after the player has agreed', async () => {
   const written: object[] = []
   fakeBridge({
     obs: {},
@@ -107,7 +107,7 @@ test('recordings go only after the player has agreed', async () => {
   expect([isAsking.value, written]).toEqual([false, [{ keepLocalVods: 90 }, { keepLocalVods: 30 }]])
 })
 
-test('the notice of a wrong setting in OBS leads to the settings of streams', () => {
+test('the notice about a wrong setting in OBS opens the settings for streams', () => {
   const { tell } = fakeBridge()
   const router = createRouter({ history: createMemoryHistory(), routes: [] })
   const host = mount(SettingsSheetHost, { global: { plugins: [router], stubs: { SettingsSheet: true } } })

@@ -6,7 +6,7 @@ import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
 import SharedClipPage from './SharedClipPage.vue'
 
-test('a link opens its clip without a name, and one that leads nowhere says so', async () => {
+test('a link shows its clip without the name of its owner, and an invalid one says so', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   fakeService({ 'GET /api/cloud-clips/shared/good': { clipUrl: 'https://files/good.mp4' } })
   const plugins = [createPinia(), testI18n(), createHead()]

@@ -36,7 +36,7 @@ const planOf = (overlayCount: number): StylePlan => ({
   missingImagesReachable: true,
 })
 
-/** What the program answers; a test changes it. */
+/** The answers of the fake host, which tests can change. */
 const host = {
   sources: {} as Record<string, string>,
   statuses: {} as Record<string, object>,
@@ -72,7 +72,7 @@ beforeEach(() => {
 
 const openDialog = () => inSetup(() => useApplyStyle({ clipId: 'play', clipName: 'Play' }))
 
-test('many clips: one that is being styled is left alone, and a text that comes is planned after a pause', async () => {
+test('with many clips, those already being styled are left out, and a new text is planned after a pause', async () => {
   host.statuses['busy'] = { ...NO_WORK, expected: 2 }
   const planned: string[] = []
   host.plan = async ({ clipId }) => {
@@ -96,7 +96,7 @@ test('many clips: one that is being styled is left alone, and a text that comes 
   expect([plans.canApply.value, planned.length]).toEqual([true, 4])
 })
 
-test('a template whose picture is gone is passed over, for one clip and for the sections of a stream', async () => {
+test('a template whose picture is missing is left out, for clips and for sections of a stream', async () => {
   host.sources['titles'] = sourceOf('titles', `type: image, assetId: ${LOST_PICTURE}`)
   const one = openDialog()
   await vi.waitFor(() => expect([one.choice.packId.value, one.canApply.value]).toEqual(['framed', true]))
@@ -109,7 +109,7 @@ test('a template whose picture is gone is passed over, for one clip and for the 
   expect([styles.common.value, styles.styled.value.map(({ section }) => section.index)]).toEqual([MIXED, [0]])
 })
 
-test('work goes on behind a closed dialog, and shows in the next one', async () => {
+test('the work continues after the dialog is closed, and is shown when it opens again', async () => {
   const { jobs } = useStyleApplyJobs()
   const first = openDialog()
   await vi.waitFor(() => expect(first.canApply.value).toBe(true))
@@ -128,7 +128,7 @@ test('work goes on behind a closed dialog, and shows in the next one', async () 
   expect([second.phase.value, jobs.size]).toEqual(['choose', 0])
 })
 
-test('after a failure the player goes on with what they wrote', async () => {
+test('after a failure, the player’s texts are kept', async () => {
   const dialog = openDialog()
   await vi.waitFor(() => expect(dialog.canApply.value).toBe(true))
   dialog.choice.write('constructor', 'Sunday')

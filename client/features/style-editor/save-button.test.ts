@@ -23,7 +23,7 @@ function showBar(missing: object) {
   return { bar, save: bar.get<HTMLButtonElement>('[data-tour=save]') }
 }
 
-test('a template that only lacks a name gets one where Save is pressed', async () => {
+test('if only the name is missing, pressing Save asks for it', async () => {
   const { bar, save } = showBar({ nameProblem: 'Give the template a name.' })
   expect([save.element.disabled, save.attributes('aria-disabled')]).toEqual([false, 'true'])
   await save.trigger('click')
@@ -32,7 +32,7 @@ test('a template that only lacks a name gets one where Save is pressed', async (
   expect([bar.text().includes('Give the template a name.'), bar.emitted('save')]).toEqual([true, undefined])
 })
 
-test('what else is missing is told first', async () => {
+test('other missing parts are reported before the name', async () => {
   const { bar, save } = showBar({ nameProblem: 'Give it a name.', saveBlocked: 'Add an element.' })
   await save.trigger('click')
   expect(bar.emitted('save')).toHaveLength(1)

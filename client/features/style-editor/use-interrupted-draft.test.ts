@@ -9,7 +9,7 @@ import { useInterruptedDraft } from './use-interrupted-draft.ts'
 
 beforeEach(() => setActivePinia(createPinia()))
 
-/** Opens the stored template, and ends with the session. */
+/** Opens the stored template as this player, renames it if wanted, and ends the session. */
 function editAs(userId: string, rename?: string) {
   useAuthenticationStore().currentUser = { userId, displayName: userId }
   const scope = effectScope()
@@ -22,13 +22,13 @@ function editAs(userId: string, rename?: string) {
   return name
 }
 
-test('what was not saved when the session ended waits for the player whose it is', () => {
+test('unsaved changes are kept when the session ends, but only for their player', () => {
   editAs('u1', 'Half done')
   expect([editAs('u2'), editAs('u1'), editAs('u1')]).toEqual(['Stored', 'Half done', 'Stored'])
 })
 
 const isKept = () => readBegun('template', 'u1') !== undefined
-test('a template outlives a shutdown, which asks nobody, unless its player has given it up', async () => {
+test('a draft is kept when the machine shuts down, unless its player has discarded it', async () => {
   useAuthenticationStore().currentUser = { userId: 'u1', displayName: 'u1' }
   const scope = effectScope()
   const document = scope.run(() => reactive(useEditorDocument()))!

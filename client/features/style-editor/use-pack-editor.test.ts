@@ -19,7 +19,7 @@ async function openNew() {
 const horn = { key: 'kestova:horn', ref: { kestovaSound: 'horn' }, name: 'Air horn', durationMs: 900, url: '/horn.mp3' }
 const drum = { ...horn, key: 'kestova:drum', ref: { kestovaSound: 'drum' }, name: 'Drum' }
 
-test('a new element always shows, until it is to wait for a moment', async () => {
+test('a new element is always visible until it gets a rule for a moment', async () => {
   const { document, selection, elements, ...editor } = await openNew()
   elements.add('text')
   const [{ id } = { id: '' }] = document.draft.elements
@@ -30,7 +30,7 @@ test('a new element always shows, until it is to wait for a moment', async () =>
   expect(editor.dock).toBe('rules')
 })
 
-test('what takes rules along is deleted only after a question', async () => {
+test('deleting something that has its own rules must be confirmed', async () => {
   const { document, selection, elements, rules } = await openNew()
   elements.add('star')
   elements.add('circle')
@@ -43,7 +43,7 @@ test('what takes rules along is deleted only after a question', async () => {
   expect([document.draft.triggers.length, selection.element?.type]).toEqual([1, 'star'])
 })
 
-test('a sound that is replaced keeps the name that the player gave it', async () => {
+test('replacing a sound keeps the name that the player has given it', async () => {
   const { document, sounds } = await openNew()
   const nameAfter = async (pick: typeof horn) => {
     sounds.startReplacing()
@@ -57,7 +57,7 @@ test('a sound that is replaced keeps the name that the player gave it', async ()
   expect(await nameAfter(horn)).toEqual([{ name: 'Tada', kestovaSound: 'horn' }])
 })
 
-test('a moment that is tried again takes the place of the first', async () => {
+test('trying a moment again replaces the first one', async () => {
   const { elements, preview } = await openNew()
   elements.add('text')
   elements.show('triggered')
@@ -68,7 +68,7 @@ test('a moment that is tried again takes the place of the first', async () => {
   expect(preview.moments).toMatchObject([{ category: 'kill', atSec: 7 }])
 })
 
-test('the camera shows from near the end, but not after it', async () => {
+test('the camera can be shown near the end of the clip, but not after it', async () => {
   const { document, rules } = await openNew()
   rules.addStretch(19.9)
   rules.changeStretch(0, [['durationPct', 0.5]])

@@ -8,11 +8,11 @@ test.each([
   [1200, 380],
   [900, 200],
   [300, 168],
-])('the sidebar never takes the room of the stage: %i px', (bodyWidth, drawn) => {
+])('the sidebar leaves enough room for the stage: %i px', (bodyWidth, drawn) => {
   expect(fitPanes({ sidebar: 9999, inspector: 340, dock: null }, bodyWidth, 800).sidebar).toBe(drawn)
 })
 
-test('sizes are remembered, whatever was stored before', () => {
+test('sizes are remembered, and invalid stored values are ignored', () => {
   localStorage.setItem(STORED_AS, '{"sidebar":')
   const layout = usePaneLayout(1400, 800)
   expect(layout.sizes).toMatchObject({ sidebar: 192, inspector: 340, dock: 304 })

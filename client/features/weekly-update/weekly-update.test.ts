@@ -20,7 +20,7 @@ test.each([
   ['zh-CN', 'Patch, 新船, 1.9'],
   ['en-US', 'Patch, 1.9'],
   ['ru', 'Патч, Patch, 1.9'],
-])('%s readers get what they can read', (locale, expected) => {
+])('%s readers get the articles that they can read', (locale, expected) => {
   const articles = ['峠コース', '新船', 'Patch', 'Патч', '1.9'].map((title) => article(title))
   const titles = articlesFor(locale, articles).map(({ title }) => title)
   expect(titles.toSorted()).toEqual(expected.split(', ').toSorted())
@@ -33,7 +33,7 @@ test.each([
   expect(cutSummary(summary)).toBe(expected)
 })
 
-test('each paragraph of the prose knows its game', () => {
+test('each paragraph of the text knows its game', () => {
   const digest: NewsDigest = {
     generatedAt: '',
     isoWeek: '2026-W53',
@@ -51,7 +51,7 @@ test('each paragraph of the prose knows its game', () => {
 
 afterEach(() => vi.useRealTimers())
 
-test('a digest in the making is asked for until it is there, and no longer than three minutes', async () => {
+test('a digest that is being written is requested until it is ready, for at most three minutes', async () => {
   vi.useFakeTimers()
   const name = 'GET /api/me/news-digest/latest'
   const { answers, count } = fakeService({ [name]: 202 })

@@ -6,7 +6,7 @@ test.each([
   [700, 4],
   [449, 2],
   [90, 1],
-])('%i px hold %i of four cards', (width, columns) => {
+])('%i px have room for %i of four cards', (width, columns) => {
   expect(columnsFor(width, 4, 150)).toBe(columns)
 })
 
@@ -18,12 +18,12 @@ test.each([
   expect(Array.from({ length: pageCount(row) }, (_, page) => trackOffset(page, row))).toEqual(offsets)
 })
 
-test('pages end, or go round', () => {
+test('after the last page comes the first if the carousel is circular, otherwise paging stops there', () => {
   expect([stepPage(2, 1, 3, true), stepPage(0, -1, 3, true)]).toEqual([0, 2])
   expect([stepPage(2, 1, 3, false), stepPage(0, -1, 3, false)]).toEqual([2, 0])
 })
 
-test('a card in sight moves nothing', () => {
+test('the page only changes for a card that is not visible', () => {
   const row = { count: 7, columns: 4, step: 4 }
   expect([pageShowing(3, 1, row), pageShowing(2, 1, row), pageShowing(6, 0, row)]).toEqual([1, 0, 1])
 })

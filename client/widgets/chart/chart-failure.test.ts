@@ -10,7 +10,7 @@ vi.mock('./draw-chart.ts', () => {
   return { drawChart }
 })
 
-test('charts whose code did not come say so, and all draw once one of them has got it', async () => {
+test('charts whose code could not be loaded say so, and all are drawn once one has loaded it', async () => {
   const charts = ['Growth', 'Retention'].map((label) =>
     mount(KestovaChart, { props: { label, labels: [], series: [] }, global: { plugins: [testI18n()] } }),
   )

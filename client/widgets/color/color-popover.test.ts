@@ -7,7 +7,7 @@ test.each([
   ['150%', '100%', 1],
   ['29', '29%', 0.29],
   ['x', '50%', undefined],
-])('opacity typed as "%s" reads %s', async (typed, shown, committed) => {
+])('opacity typed as "%s" is shown as %s', async (typed, shown, committed) => {
   const popover = mount(KestovaColorPopover, {
     props: { color: '#2CDDB9', opacity: 0.5 },
     global: { plugins: [testI18n()] },

@@ -20,7 +20,7 @@ test.each<[role: 'textbox' | 'button' | 'radiogroup' | 'slider', name: string, c
   ['button', 'Size: FFFFFF', KestovaColorField, { modelValue: '#FFFFFF' }],
   ['radiogroup', 'Size', KestovaSegmented, { modelValue: 'all', options }],
   ['slider', 'Size', KestovaSlider, { modelValue: 5 }],
-])('a refused %s keeps its name and id, says why and takes the focus', async (role, name, control, props) => {
+])('a refused %s keeps its name and id, says why, and gets the focus', async (role, name, control, props) => {
   const error = ref<string>()
   const render = () =>
     h('form', [
@@ -39,7 +39,7 @@ test.each<[role: 'textbox' | 'button' | 'radiogroup' | 'slider', name: string, c
   shown.unmount()
 })
 
-test('a checkbox that stands for some ticks the rest', async () => {
+test('a partly selected checkbox selects all when it is pressed', async () => {
   const checked = ref<boolean | 'some'>('some')
   const render = () =>
     h(KestovaCheckbox, { modelValue: checked.value, 'onUpdate:modelValue': (is) => (checked.value = is) }, () => 'All')

@@ -16,6 +16,6 @@ test.each([
   ['en-US', '-', undefined],
   ['en-US', '12 500', undefined],
   ['en-US', '9'.repeat(400), undefined],
-])('in %s, "%s" is %s', (locale, typed, value) => {
+])('in %s, "%s" is read as %s', (locale, typed, value) => {
   expect(readNumber(typed, locale)).toBe(value)
 })

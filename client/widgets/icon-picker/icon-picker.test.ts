@@ -5,7 +5,7 @@ import { testI18n } from '../../test/i18n.ts'
 import { findIcons, ICON_GROUPS, iconCatalogue } from './icon-catalogue.ts'
 import IconPicker from './KestovaIconPicker.vue'
 
-test('every icon that a template may show can be found, in a group that fits', () => {
+test('every icon that a template may show can be found, in a suitable group', () => {
   expect(iconCatalogue.map(({ name }) => name).toSorted()).toEqual(Object.keys(STYLE_PACK_ICON_PATHS).toSorted())
   const groups = ICON_GROUPS.map((group) => findIcons(iconCatalogue, '', group).length)
   expect(Math.min(...groups)).toBeGreaterThan(50)
@@ -13,7 +13,7 @@ test('every icon that a template may show can be found, in a group that fits', (
   expect(findIcons(iconCatalogue, 'award', 'gaming').map(({ name }) => name)).toContain('tabler-trophy')
 })
 
-test('the chosen icon comes first, and more follow on demand until another group is opened', async () => {
+test('the chosen icon is first, and more icons are shown on demand until another group is opened', async () => {
   const picker = mount(IconPicker, {
     props: { modelValue: 'tabler-zoom-in', label: 'Icon' },
     global: { plugins: [testI18n()] },
@@ -26,7 +26,7 @@ test('the chosen icon comes first, and more follow on demand until another group
   expect(icons()).toHaveLength(96)
 })
 
-test('Tab stops once at the icons, arrows lead on, and a chosen one keeps its place', async () => {
+test('Tab stops only once at the icons, arrow keys move between them, and choosing one moves none', async () => {
   const picker = mount(IconPicker, {
     props: { modelValue: 'tabler-zoom-in', label: 'Icon' },
     global: { plugins: [testI18n()] },

@@ -1,21 +1,24 @@
-import { shallowRef } from 'vue'
+import { shallowReactive } from 'vue'
+import shelves from 'virtual:icon-shelves'
 
-type IconLibrary = typeof import('../../../shared/style-packs/icons.js')
+/** The lines of the icons that players can choose from, as SVG paths by icon name. */
+const drawings = shallowReactive(new Map<string, readonly string[]>())
+const asked = new Set<string>()
 
-const library = shallowRef<IconLibrary>()
-let loading: Promise<void> | undefined
-
-async function load() {
+async function load(letter: string) {
+  asked.add(letter)
   try {
-    library.value = await import('../../../shared/style-packs/icons.js')
+    const shelf = await shelves[letter]?.()
+    for (const [name, paths] of Object.entries(shelf?.default ?? {})) drawings.set(name, paths)
   } catch (error) {
     console.warn('[icons] the icon library did not load', error)
-    loading = undefined // the next icon tries again
+    asked.delete(letter) // so that the next icon tries again
   }
 }
 
-/** All icons that players can choose from. Empty until the first one asked for has fetched them. */
-export function useIconLibrary() {
-  loading ??= load()
-  return library
+/** The lines of an icon. The first use of one loads all that begin with the same letter. */
+export function libraryIconPaths(name: string) {
+  const letter = name.charAt('tabler-'.length)
+  if (!asked.has(letter)) void load(letter)
+  return drawings.get(name)
 }

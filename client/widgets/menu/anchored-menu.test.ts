@@ -4,7 +4,7 @@ import { inSetup } from '../../test/in-setup.ts'
 import { isAnchoredMenuOpen, useAnchoredMenu } from './anchored-menu.ts'
 import { useTypingList } from './use-typing-list.ts'
 
-test('a list that comes up while one types in a menu leaves the menu open', async () => {
+test('a list that opens while the player types in a menu leaves the menu open', async () => {
   const size = { width: 100, height: 100 }
   const menu = inSetup(() => useAnchoredMenu(size))
   const isTyping = ref(false)

@@ -8,13 +8,13 @@ export type MenuSurface = ReturnType<typeof useMenuSurface>
 
 interface MenuSurfaceOptions {
   readonly itemSelector?: string
-  /** What gets the focus when the menu opens; else the first item. */
+  /** The element that gets the focus when the menu opens. By default, this is the first item. */
   readonly focusSelector?: string
 }
 
 /**
- * What every popup menu does: it opens beside its trigger, or as a bottom sheet where the screen is narrow, and is
- * worked with the arrow keys. Draw it with `MenuPanel` and, for the sheet, `KestovaMobileDrawer`.
+ * What all menus do: open beside the trigger, or as a bottom sheet in narrow windows, and react to the arrow keys. Draw
+ * the menu with `MenuPanel`, and the sheet with `KestovaMobileDrawer`.
  */
 export function useMenuSurface(
   isNarrow: () => boolean,
@@ -44,7 +44,7 @@ export function useMenuSurface(
     sheetOpen.value = false
   }
 
-  /** Those that can be chosen. */
+  /** The items that aren't disabled. */
   const itemsIn = (element: Element | null) =>
     [...(element?.querySelectorAll<HTMLElement>(itemSelector) ?? [])].filter(
       (item) => !item.matches(':disabled, [aria-disabled="true"]'),
@@ -64,11 +64,14 @@ export function useMenuSurface(
       event.stopPropagation()
       menu.close()
     } else if (event.key === 'Tab' && isItem(event.target) && menu.element.value?.role !== 'dialog') {
-      menu.close() // returns the focus to the trigger, so that Tab goes on from there
+      menu.close() // returns the focus to the trigger, from where Tab moves on
     } else onItemKey(event)
   }
 
-  /** An item that became disabled, or a press beside the items, leaves the focus outside the open menu. */
+  /**
+   * Handles keys while the focus is outside of the open menu, as after its item was disabled or a click beside the
+   * items.
+   */
   function onStrayKey(event: KeyboardEvent) {
     if (event.target instanceof Node && menu.element.value?.contains(event.target)) return
     if (event.key === 'Escape') onMenuKey(event)
@@ -82,17 +85,19 @@ export function useMenuSurface(
   const isItem = (target: EventTarget | null) => target instanceof Element && target.closest(itemSelector) !== null
   const findByLetters = createTypeAhead()
 
-  /** In the sheet, too, the arrows and letters move from item to item, and Tab leaves them. */
+  /** Tab leaves the items at once. What it can reach must be known before it is pressed. */
+  function onFocusIn({ target, currentTarget }: FocusEvent) {
+    const surface = currentTarget instanceof Element ? currentTarget : null
+    for (const item of itemsIn(surface)) item.tabIndex = isItem(target) && item !== target ? -1 : 0
+  }
+
+  /** Arrow keys and letters move between the items, in the bottom sheet, too. */
   function onItemKey(event: KeyboardEvent) {
     const surface = event.currentTarget instanceof Element ? event.currentTarget : null
     const all = itemsIn(surface)
-    if (event.key === 'Tab') {
-      if (isItem(event.target)) for (const item of all) item.tabIndex = item === event.target ? 0 : -1
-      return
-    }
     const at = all.findIndex((item) => item === document.activeElement)
     const isTyping = isFormField(event.target)
-    // A sheet itself has the focus at first. The first arrow key goes to the item that would have it in a menu.
+    // At first, the sheet itself has the focus. The first arrow key moves it to the item that would have it in a menu.
     const entry = event.target === surface ? chosenIn(surface) : undefined
     const targets: Record<string, HTMLElement | undefined> = {
       ArrowDown: entry ?? all[at + 1] ?? all[0],
@@ -105,7 +110,7 @@ export function useMenuSurface(
     target.focus()
   }
 
-  /** On the trigger of a select: the arrows open it. */
+  /** On the trigger of a select, the arrow keys open the menu. */
   function onTriggerKey(event: KeyboardEvent) {
     if (open.value || (event.key !== 'ArrowDown' && event.key !== 'ArrowUp')) return
     event.preventDefault()
@@ -113,17 +118,16 @@ export function useMenuSurface(
   }
 
   function onMenuFocusOut({ relatedTarget }: FocusEvent) {
-    // A press on a back button closes the menu in its own way. If it were closed already, the button would leave the
-    // page.
+    // A back button closes the menu itself. If the menu were closed already, the button would leave the page.
     if (!(relatedTarget instanceof Element) || relatedTarget.closest('[data-back-control]')) return
     if (!menu.element.value?.contains(relatedTarget)) menu.close()
   }
 
-  watch(isNarrow, close) // the window was turned or resized, and the other surface takes over
+  watch(isNarrow, close) // when the window is resized, the sheet replaces the menu or the other way round
 
   const unlisten = () => window.removeEventListener('keydown', onStrayKey, true)
   onScopeDispose(unlisten)
-  // At once: a moment later the focused item is gone from the page.
+  // Synchronous, because a moment later the focused item has been removed from the page.
   watch(
     menu.open,
     (isOpen) => {
@@ -145,6 +149,7 @@ export function useMenuSurface(
     focusFirst,
     onMenuKey,
     onItemKey,
+    onFocusIn,
     onTriggerKey,
     onMenuFocusOut,
   }

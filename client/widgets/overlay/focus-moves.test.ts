@@ -3,7 +3,7 @@ import { keepFocus } from './focus-moves.ts'
 
 const accept = () => keepFocus(async () => document.activeElement?.closest('li')?.remove())
 
-test('whoever empties a list by key goes on from row to row, and then beside it', async () => {
+test('removing items by keyboard moves the focus to the next one, and at last to a button nearby', async () => {
   document.body.innerHTML = `<section>
     <ul><li><button>Accept</button></li><li id="last"><button>Accept</button></li></ul>
     <button>Refresh</button>
@@ -15,7 +15,7 @@ test('whoever empties a list by key goes on from row to row, and then beside it'
   expect(document.activeElement?.textContent).toBe('Refresh')
 })
 
-test('whoever clears the filters of an empty list by key goes on above the list', async () => {
+test('after the filters of an empty list are cleared by keyboard, a button above the list gets the focus', async () => {
   document.body.innerHTML = `<main>
     <a href="/">Home</a><button>Sort</button><button disabled>Select</button>
     <button role="tab" aria-selected="false">Reviews</button>
@@ -26,7 +26,7 @@ test('whoever clears the filters of an empty list by key goes on above the list'
   expect(document.activeElement?.textContent).toBe('Sort')
 })
 
-test('whoever starts work by key that switches all around off stays near it, and off the button that closes', async () => {
+test('a press that disables the buttons around it moves the focus nearby, but not to the one that closes', async () => {
   document.body.innerHTML = `<div role="dialog">
     <main>
       <button>Close</button><button>Play</button>

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { lockBodyScroll, unlockBodyScroll } from './scroll-lock.ts'
 
-test('two overlays leave the page as it was before the first', () => {
+test('after two overlays have closed, the page scrolls again as before', () => {
   const scrollTo = vi.spyOn(window, 'scrollTo').mockReturnValue()
   vi.spyOn(window, 'scrollY', 'get').mockReturnValue(420)
   document.body.style.overflow = 'clip'

@@ -11,7 +11,7 @@ import { useClipPlayer, type ClipPlayer } from './use-clip-player.ts'
 let unmount = () => {}
 afterEach(() => unmount())
 
-/** The bar at the foot of a small picture, and a button beside it. */
+/** Shows the controls of a small clip, and a button beside them. */
 function showBar() {
   let clip!: ClipPlayer
   const onBeside = vi.fn<() => void>()
@@ -34,7 +34,7 @@ function showBar() {
 const focused = () => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent?.trim()
 const focusMovesTo = (name: string) => vi.waitFor(() => expect(focused()).toBe(name))
 
-test('the speed is chosen by keyboard alone', async () => {
+test('the speed can be chosen by keyboard alone', async () => {
   const { clip } = showBar()
   page.getByLabelText('Video settings').element().focus()
   await userEvent.keyboard('{Enter}')
@@ -46,7 +46,7 @@ test('the speed is chosen by keyboard alone', async () => {
   expect(clip.playbackRate).toBe(1.5)
 })
 
-test('a press beside the open menu closes it, and presses nothing else', async () => {
+test('a click beside the open menu closes it, and presses nothing else', async () => {
   const { onBeside } = showBar()
   await page.getByLabelText('Video settings').click()
   const beside = page.getByRole('button', { name: 'Another clip' })

@@ -49,13 +49,13 @@ test.each<[string, reports: [id: string, fraction: number][], active: string | n
     ],
     null,
   ],
-])('the clip that plays: %s', (_case, reports, active) => {
+])('the clip that plays by itself: %s', (_case, reports, active) => {
   const store = useFeedVideoStore()
   for (const [id, fraction] of reports) store.reportVisibility(id, fraction)
   expect(store.activeId).toBe(active)
 })
 
-test('no clip of the page plays while something lies over it', () => {
+test('no clip on the page plays while a dialog or viewer covers it', () => {
   const store = useFeedVideoStore()
   store.reportVisibility('a', 1)
   const overlay = effectScope()
@@ -65,7 +65,7 @@ test('no clip of the page plays while something lies over it', () => {
   expect([covered, store.isActive('a')]).toEqual([false, true])
 })
 
-test('silence mutes and keeps the last volume', () => {
+test('volume 0 mutes, and the last volume is kept', () => {
   const store = useFeedVideoStore()
   store.setVolume(0.8)
   store.setVolume(0)

@@ -7,7 +7,7 @@ import { useClipPlayer, type ClipPlayerOptions } from './use-clip-player.ts'
 
 beforeEach(() => setActivePinia(createPinia()))
 
-/** A video that plays only as far as the test says. */
+/** A fake video whose time the test sets. */
 function film({ refuses = false } = {}) {
   const video = document.createElement('video')
   let isPaused = true
@@ -54,7 +54,7 @@ test('a clip plays while it is the active one, unless the player has paused it',
 })
 
 test.each([true, false])(
-  'what is opened waits for a press where the system asks for stillness: %s',
+  'an opened clip waits for a click if the system asks for reduced motion: %s',
   async (isStill) => {
     const { matches: _, ...query } = window.matchMedia('')
     vi.spyOn(window, 'matchMedia').mockReturnValue({ ...query, matches: isStill } as MediaQueryList)
@@ -67,7 +67,7 @@ test.each([true, false])(
   },
 )
 
-test('a clip that was paused by hand stays so when another element shows it, where it was', async () => {
+test('a clip paused by the player stays paused at the same place when another element shows it', async () => {
   const memory = { sec: 0, isPausedByHand: false }
   const options = { active: () => true, memory }
   const first = film()
@@ -85,13 +85,13 @@ test('a clip that was paused by hand stays so when another element shows it, whe
   expect([second.video.paused, memory.isPausedByHand]).toEqual([false, false])
 })
 
-test('a browser that refuses to play leaves the clip paused, without an error', async () => {
+test('if the browser refuses to play, the clip is paused, without an error', async () => {
   const { player } = open(film({ refuses: true }).video)
   await player.play()
   expect(player.isPaused).toBe(true)
 })
 
-test('a film that failed to load is asked for again when it should play', async () => {
+test('a video that failed to load is loaded again when it should play', async () => {
   const { video } = film()
   const { player } = open(video)
   await player.play()
@@ -101,7 +101,7 @@ test('a film that failed to load is asked for again when it should play', async 
   expect(video.load).toHaveBeenCalledOnce()
 })
 
-test('an element that is let go gives its film back, and the next one takes over', async () => {
+test('an element that is replaced unloads its video, and the new one takes over', async () => {
   const [first, second] = [film().video, film().video]
   first.src = 'blob:first'
   const { player, element, close } = open(first)

@@ -10,7 +10,7 @@ import { KestovaToastHost } from './index.ts'
 const focused = () => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent?.trim()
 const focusMovesTo = (name: string) => vi.waitFor(() => expect(focused()).toBe(name))
 
-test('out of an open dialog, Tab leads to the buttons of new toasts and back', async () => {
+test('Tab leads from an open dialog to the buttons of new toasts and back', async () => {
   await page.viewport(800, 600)
   const visible = ref(true)
   const undo = vi.fn<() => void>()

@@ -5,7 +5,7 @@ import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import '../../style.css'
 import { KestovaToastHost } from './index.ts'
 
-test('a toast leaves controls free, lies over cards, and goes at a tap', async () => {
+test('a toast leaves controls free but may cover cards, and closes when it is tapped', async () => {
   await page.viewport(400, 800)
   document.body.innerHTML = `
     <div style="height: 100vh">
@@ -23,7 +23,7 @@ test('a toast leaves controls free, lies over cards, and goes at a tap', async (
   host.unmount()
 })
 
-test('of many toasts at once only as many show as hide no control, and first of all those that ask for something', async () => {
+test('if there are many toasts, only as many as cover no control are shown, the important ones first', async () => {
   await page.viewport(400, 800)
   const field = '<input style="display: block; width: 100%; height: 40px; margin-bottom: 90px">'
   document.body.innerHTML = `<div style="height: 100vh">${field.repeat(6)}</div>`

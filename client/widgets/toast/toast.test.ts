@@ -19,7 +19,7 @@ const retry = (run = () => {}) => ({ label: 'Retry', run })
 beforeAll(loadCurrentTexts)
 beforeEach(() => {
   vi.useFakeTimers()
-  document.elementsFromPoint = () => [] // nothing has a place here
+  document.elementsFromPoint = () => [] // so that toasts find no free place
   mount(KestovaToastHost, {
     global: { stubs: { TransitionGroup: { template: '<div class="toast-stack"><slot /></div>' } } },
   })
@@ -33,13 +33,13 @@ test.each([
   ['a warning', () => toast.showWarning('Hm', 4500), 4500],
   ['a notification', () => toast.showNotification('tabler-bell', 'Tamsin', 'follows you'), 5000],
   ['an achievement', () => toast.showAchievement('100 clips', 'You have a type'), 10_000],
-])('%s stays as long as it should', async (_, show, life) => {
+])('%s stays for the right time', async (_, show, life) => {
   show()
   expect(await after(life - 1)).toHaveLength(1)
   expect(await after(1)).toEqual([])
 })
 
-test('toasts stack up, and one under the pointer waits', async () => {
+test('several toasts are shown at once, and one under the pointer stays', async () => {
   toast.showInfo('First')
   await after(2000)
   toast.showNotification('', '', 'Second')
@@ -53,13 +53,13 @@ test('toasts stack up, and one under the pointer waits', async () => {
   expect(await after(1000)).toEqual(['Second'])
 })
 
-test('what is said again takes the place of what stands there; what can be tried again stays', async () => {
+test('the same message again replaces its toast, unless that has a button', async () => {
   for (const _ of [1, 2, 3]) toast.showInfo('Add an element')
   for (const _ of [1, 2]) toast.showError('No', retry())
   expect(await after(0)).toHaveLength(3)
 })
 
-test('the time of a toast that an open list hides begins when that closes', async () => {
+test('the time of a toast begins when the menu that hides it closes', async () => {
   const close = claimTypingList()
   await nextTick()
   toast.showInfo('First')
@@ -78,7 +78,7 @@ test('a toast without a time stays until it is closed', async () => {
   expect(await after(0)).toEqual([])
 })
 
-test('an action runs, then its toast goes', async () => {
+test('an action runs, then its toast closes', async () => {
   const run = vi.fn<() => void>(() => expect(shown()).toHaveLength(1))
   toast.showError('No', retry(run))
   await nextTick()

@@ -4,13 +4,13 @@ import { runTestService } from '../test-service.ts'
 import { sampleActivityId } from './samples.ts'
 
 const DAY_MS = 24 * 3_600_000
-/** Mirelle's own: full, with three applications. */
+/** Hosted by Mirelle: full, with three applications. */
 const CREW = sampleActivityId(7)
-/** Pipsqueak's, with Mirelle and Juno in a semi-final. */
+/** Hosted by Pipsqueak, with Mirelle and Juno in a semi-final. */
 const CUP = sampleActivityId(3)
-/** Mirelle's own: full, with two who wait. */
+/** Hosted by Mirelle: full, with two players in the queue. */
 const FLASKS = sampleActivityId(8)
-/** Mirelle's own, without an end. */
+/** Hosted by Mirelle, without an end. */
 const HARBOUR = sampleActivityId(9)
 
 let mirelle: Session
@@ -35,7 +35,7 @@ interface Entry {
 const entryOf = async (name: string) =>
   (await ask<Entry[]>(`GET /api/activities/${CREW}/members`, mirelle)).find(({ user }) => user.displayName === name)
 
-test('only the host decides, and only members learn how to get in', async () => {
+test('only the host can change an activity, and only members see how to join in', async () => {
   const applicant = await entryOf('juno_exe')
   const member = `PATCH /api/activities/${CREW}/members/${applicant?.id}`
   const foreign = [
@@ -58,7 +58,7 @@ test('only the host decides, and only members learn how to get in', async () => 
   ])
 })
 
-test('who is accepted into a full activity waits, gets the next spot, and is told each time', async () => {
+test('a player accepted into a full activity is queued, gets the next spot, and is notified both times', async () => {
   const applicant = await entryOf('juno_exe')
   const letIn = () =>
     ask<Entry>(`PATCH /api/activities/${CREW}/members/${applicant?.id}`, mirelle, { status: 'JOINED' })
@@ -79,7 +79,7 @@ test('who is accepted into a full activity waits, gets the next spot, and is tol
   ])
 })
 
-/** What a player's open page is told at the next change of an activity. */
+/** The event that a player's open page gets when `deed` changes an activity. */
 async function nextChange(player: Session, deed: () => Promise<unknown>) {
   const { body } = await service.call('GET /api/notifications/events', player)
   await deed()
@@ -91,12 +91,12 @@ async function nextChange(player: Session, deed: () => Promise<unknown>) {
   return heard
 }
 
-test.each(['brandt', 'sefa'])('%s, who waits or is in, hears that nobody else gets in any more', async (name) => {
+test.each(['brandt', 'sefa'])('%s, who has joined or is queued, is told when the activity closes', async (name) => {
   const close = () => ask(`PATCH /api/activities/${FLASKS}/status`, mirelle, { status: 'CLOSED' })
   expect(await nextChange(await as(name), close)).toContain(FLASKS)
 })
 
-test('the host hears of a free spot, and whoever comes then waits behind the others', async () => {
+test('the host is told of a free spot, and a new player joins the end of the queue', async () => {
   const sefa = await as('sefa')
   const leave = () => ask(`DELETE /api/activities/${FLASKS}/membership`, sefa)
   expect(await nextChange(mirelle, leave)).toContain(FLASKS)
@@ -107,7 +107,7 @@ test('the host hears of a free spot, and whoever comes then waits behind the oth
   expect(await ask(`POST /api/activities/${FLASKS}/join`, await as('halvard'), {})).toMatchObject({ status: 'JOINED' })
 })
 
-test('an application answers every question, and counts once', async () => {
+test('an application must answer every question, and is only stored once', async () => {
   const route = `POST /api/activities/${CREW}/join`
   const { questions } = await ask<{ questions: { id: string }[] }>(`GET /api/activities/${CREW}`, brandt)
   const answers = questions.map(({ id }) => ({ questionId: id, answer: 'Row' }))
@@ -116,7 +116,7 @@ test('an application answers every question, and counts once', async () => {
   expect([first.status, second.id]).toEqual(['PENDING', first.id])
 })
 
-test('an activity archives itself when its time is up, and takes nobody in then', async () => {
+test("an activity is archived when its time is up, and can't be joined then", async () => {
   passedMs = 5 * DAY_MS + 60_000
   brandt = await as('brandt')
   const night = sampleActivityId(1)
@@ -133,7 +133,7 @@ const bracketOf = (id: string, player?: Session) => ask<Drawn>(`GET /api/activit
 const decide = (host: Session, id: string, match?: { id: string }, winner?: Slot) =>
   service.call(`PATCH /api/activities/${id}/bracket/matches/${match?.id}`, host, { winnerParticipantId: winner?.id })
 
-test('a tournament that has begun admits nobody, and knows who has left it', async () => {
+test("a tournament that has begun can't be joined, and shows who has left", async () => {
   const host = await as('pipsqueak')
   const joined = () => statusOf(`POST /api/activities/${CUP}/join`, latecomer, {})
   const latecomer = await as('okto9')
@@ -147,7 +147,7 @@ test('a tournament that has begun admits nobody, and knows who has left it', asy
   expect(await joined()).toBe(200)
 })
 
-test('a tournament whose time is up is played to its end, unless its host has archived it', async () => {
+test('a tournament can be finished after its time is up, unless its host has archived it', async () => {
   passedMs = 5 * DAY_MS + 60_000
   const host = await as('pipsqueak')
   expect(await ask(`GET /api/activities/${CUP}`, host)).toMatchObject({ status: 'ARCHIVED' })
@@ -166,7 +166,7 @@ test('a tournament whose time is up is played to its end, unless its host has ar
   expect((await decide(mirelle, HARBOUR, match, match?.slotOne)).status).toBe(409)
 })
 
-test('an address of its own is free, and no id', async () => {
+test("an activity's own address must be free, and can't look like an id", async () => {
   const take = (slug: string) => statusOf(`PATCH /api/activities/${CREW}/slug`, mirelle, { slug })
   expect(await Promise.all(['horn-tournament', CUP, 'ab', 'Bells', 'bells'].map(take))).toEqual([
     409, 400, 400, 400, 200,
@@ -197,7 +197,7 @@ async function make(key: string) {
   return (await response.json()) as { id: string } | string
 }
 
-test('a host makes an activity once, however often it is asked for, and only so many', async () => {
+test('a repeated request creates only one activity, and a host can only have a limited number', async () => {
   const [first, again] = await Promise.all([make('one'), make('one')])
   expect(again).toEqual(first)
   const more = await Promise.all(Array.from({ length: 12 }, (_, index) => make(`more ${index}`)))

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { decideMatch, idOfNamed, nameOfMatch, roundsOf } from './bracket.ts'
 import type { Bracket } from './records.ts'
 
-/** Players go by their seeds, from 1. */
+/** A bracket with this number of players, who are named by their seeds, from 1. */
 const bracketOf = (count: number): Bracket => ({
   entrants: Array.from({ length: count }, (_, index) => ({ id: String(index + 1), userId: `player-${index + 1}` })),
   winners: {},
@@ -19,7 +19,7 @@ test.each([
   [5, [4, 2, 1], 3],
   [8, [4, 2, 1], 0],
   [150, [128, 64, 32, 16, 8, 4, 2, 1], 106],
-])('%i players meet in rounds of %j matches, with %i byes', (count, sizes, byes) => {
+])('%i players play rounds of %j matches, with %i byes', (count, sizes, byes) => {
   const rounds = roundsOf(bracketOf(count))
   expect(rounds.map((round) => round.length)).toEqual(sizes)
   const first = rounds[0] ?? []
@@ -28,7 +28,7 @@ test.each([
   expect(new Set(drawn).size).toBe(count > 1 ? count : 0)
 })
 
-test('the best seeds have the byes, and meet last', () => {
+test('the best players have the byes, and can only meet in the last rounds', () => {
   const five = bracketOf(5)
   expect([pairsOf(five, 0), pairsOf(five, 1)]).toEqual([
     ['1 -', '4 5', '2 -', '3 -'],
@@ -37,7 +37,7 @@ test('the best seeds have the byes, and meet last', () => {
   expect(pairsOf(bracketOf(8), 0)).toEqual(['1 8', '4 5', '2 7', '3 6'])
 })
 
-test('a corrected quarter-final moves the other player on, and undoes only what followed from it', () => {
+test('correcting a quarter-final moves the other player on, and only deletes results that depended on it', () => {
   const over = play(
     bracketOf(8),
     ['0-0', '1'],
@@ -57,11 +57,11 @@ test.each([
   ['2-0', '1', 'still needs a player'],
   ['0-0', '4', 'not in the match'],
   ['0-9', '1', 'no such match'],
-])('in match %s, player %s cannot win', (match, winner, reason) => {
+])("in match %s, player %s can't win", (match, winner, reason) => {
   expect(() => decideMatch(bracketOf(8), match, winner)).toThrow(reason)
 })
 
-test('a press counts only for the match that was seen', () => {
+test('a result is refused if the match has changed since the host saw it', () => {
   const seen = bracketOf(8)
   const name = nameOfMatch(roundsOf(seen)[0]![0]!)
   expect(idOfNamed(seen, name)).toBe('0-0')

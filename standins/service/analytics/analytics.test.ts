@@ -21,7 +21,7 @@ interface Growth {
   providers: { signups: number }[]
 }
 
-test('growth counts the players there are, and each newcomer once', async () => {
+test('growth shows the number of players, and counts each newcomer once', async () => {
   const before = await read<Growth>('/analytics/user-growth?days=90')
   await signInAs(service.url, 'new')
   const { points, providers } = await read<Growth>('/analytics/user-growth?days=90')
@@ -41,7 +41,7 @@ const followsToday = async () => {
   return features.find(({ feature }) => feature === 'FOLLOWS')?.signedIn.at(-1) ?? NaN
 }
 
-test('what a player does today shows in the use of its feature, but not what staff do', async () => {
+test("what a player does today appears in the feature's usage, but not what staff do", async () => {
   const before = await followsToday()
   const follow = (session: Session) => service.call('POST /api/follows/player-halvard', session)
   expect((await follow(staff.admin)).ok).toBe(true)
@@ -50,7 +50,7 @@ test('what a player does today shows in the use of its feature, but not what sta
   expect(await followsToday()).toBe(before + 1)
 })
 
-test('figures are for all staff, the raw data of the platform for admins alone', async () => {
+test("all staff see the figures, and only admins the platform's raw data", async () => {
   const everybody = [staff.admin, staff.media, staff.readStats, await service.as('mirelle')]
   const statuses = (path: string) =>
     Promise.all(everybody.map(async (session) => (await service.call(`GET /api/management${path}`, session)).status))

@@ -31,11 +31,11 @@ async function uploadCover({ access_token: token }: Session) {
   return (await response.json()) as string
 }
 
-test('a text is public from its approval until it is archived', async () => {
+test('an article is public from its approval until it is archived', async () => {
   const coverImageFileName = await uploadCover(ada)
   const draft = { title: 'Bookmarks', markdownBody: 'One **two**', coverImageFileName }
   const { id, slug } = await ask<{ id: string; slug: string }>('POST /api/blog/posts', ada, draft)
-  // The reader's own list has this address.
+  // The list of bookmarks has this address.
   expect(slug).not.toBe('bookmarks')
   const read = () => ask<{ renderedHtml: string }>(`GET /api/blog/posts/slug/${slug}`)
   expect((await read()).status).toBe(404)
@@ -65,12 +65,12 @@ test.each([
   expect(await statusOf(route, player(), route.startsWith('POST') ? {} : undefined)).toBe(status)
 })
 
-test('a cover is a picture of the blog, and no other file', async () => {
+test('a cover must be a picture from the blog, and no other file', async () => {
   const draft = { title: 'Covers', markdownBody: 'Text', coverImageFileName: '../storage-secret' }
   expect(await statusOf('POST /api/blog/posts', ada, draft)).toBe(400)
 })
 
-test('a like needs no account, and counts once from each address', async () => {
+test('a like needs no account, and counts once for each address', async () => {
   const before = await ask<{ likeCount: number }>('GET /api/blog/posts/article-3/like/status')
   const liked = { liked: true, likeCount: before.likeCount + 1 }
   expect(await ask('POST /api/blog/posts/article-3/like')).toMatchObject(liked)

@@ -18,10 +18,10 @@ async function ask<Answer>(route: string, player?: Session, body?: unknown): Pro
   return { ...(text ? JSON.parse(text) : {}), status: response.status }
 }
 
-test('one search over everything finds playlists and reviews by their games, after those that say the word', async () => {
+test('a search over everything also finds playlists and reviews by their games, after direct matches', async () => {
   type Found = Record<'playlists' | 'reviews', { title: string; comment?: string; externalGame: { name: string } }[]>
   const { playlists, reviews } = await ask<Found>('GET /api/search/global?query=saltmere')
-  expect(playlists[0]?.title).toBe('Boats, and what sinks them') // whose description has it
+  expect(playlists[0]?.title).toBe('Boats, and what sinks them') // the word is in its description
   expect(playlists.length).toBeGreaterThan(1)
   expect(new Set(reviews.map(({ externalGame }) => externalGame.name))).toEqual(new Set(['Saltmere']))
 })
@@ -33,7 +33,7 @@ interface ReviewPage {
 const reviews = (query: string, player?: Session) =>
   ask<ReviewPage>(`GET /api/community/browse/reviews?size=5&${query}`, player)
 
-test('reviews come by game, wherever it is sold, by stars, by search and from whom one follows', async () => {
+test('reviews can be listed by game in any shop, by stars, by search, and from followed players', async () => {
   const [all, saltmere, onNintendo] = await Promise.all([
     reviews(''),
     reviews('games=game-5'),
@@ -50,7 +50,7 @@ test('reviews come by game, wherever it is sold, by stars, by search and from wh
   expect((await reviews('scope=CONNECTIONS')).status).toBe(401)
 })
 
-test('a game has one review of each player, found under every shop’s id', async () => {
+test('a player has one review of a game, which is found under every shop’s id', async () => {
   const body = { externalGameId: 'game-3-steam', rating: 4, comment: 'Rain. @Brandt knows.', playedOn: 'STEAM' }
   const { ratingId, slug } = await ask<{ ratingId: string; slug: string }>('POST /api/ratings', mirelle, body)
   expect((await ask('POST /api/ratings', mirelle, { ...body, externalGameId: 'game-3' })).status).toBe(409)
@@ -67,7 +67,7 @@ test('a game has one review of each player, found under every shop’s id', asyn
   expect(await mentionsOf(brandt, slug)).toBe(1)
 })
 
-test('a description tells those whom it names once others may read it', async () => {
+test('players named in a description are notified once others can read it', async () => {
   const fields = { title: 'Later', description: 'For @Brandt', isPrivate: true }
   const { playlistId } = await ask<{ playlistId: string }>('POST /api/playlists', mirelle, fields)
   expect(await mentionsOf(brandt, playlistId)).toBe(0)
@@ -81,7 +81,7 @@ async function mentionsOf(player: Session, subject: string) {
   return answer.split(`"${subject}"`).length - 1
 }
 
-test('a hashtag lists the clips of one world first, and nobody finds again what they hid', async () => {
+test('a hashtag can list the clips of one experience first, and hidden posts stay hidden in searches', async () => {
   const post = (clip: string, fields: object) =>
     ask<{ postId: string }>(`POST /api/posts/clip/library/${clip}`, mirelle, { caption: '#firstlight', ...fields })
   const inWorld = await post('clip-1', { robloxUniverseId: '4001' })

@@ -25,12 +25,12 @@ test.each([
   ['resume.PDF', MOST_BYTES, 'job-1', 201],
   ['resume.pdf', MOST_BYTES + 1, 'job-1', 413],
   ['resume.pdf.exe', 10, 'job-1', 415],
-  ['resume.pdf', 10, 'job-4', 404], // closed, so outsiders don't even know of it
+  ['resume.pdf', 10, 'job-4', 404], // closed, so others can't even find it
 ])('%s of %i bytes for %s: %i', async (name, size, job, status) => {
   expect((await apply(resume(name, size), job)).status).toBe(status)
 })
 
-test('staff alone get the resume, with the same bytes and its name', async () => {
+test('only staff can download the resume, unchanged and with its name', async () => {
   const { id } = (await (await apply(resume('Zoë "CV".pdf', 4000))).json()) as { id: string }
   const address = `GET /api/careers/applications/${id}/resume`
   expect((await service.call(address)).status).toBe(401)
@@ -39,7 +39,7 @@ test('staff alone get the resume, with the same bytes and its name', async () =>
   expect(new Uint8Array(await answer.arrayBuffer())).toEqual(new Uint8Array(4000).fill(7))
 })
 
-test('a posting that is sent again, because its answer was lost, stands there once', async () => {
+test('a job that is sent again, because the answer was lost, is only stored once', async () => {
   const posting = {
     title: 'Sound Designer',
     description: 'Horns.',

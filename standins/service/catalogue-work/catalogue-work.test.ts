@@ -25,7 +25,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true })
 })
 
-test('a task does its work, and starts again only after its rest', () => {
+test('a task does its work, and can only be started again after a pause', () => {
   const log = vi.spyOn(console, 'info').mockReturnValue()
   const [gameMarks, gameTitles] = [createGameMarks({ store }), createGameTitles({ store })]
   const tasks = createCatalogueTasks({ store, gameMarks, gameTitles, now })
@@ -44,7 +44,7 @@ test('a task does its work, and starts again only after its rest', () => {
   log.mockRestore()
 })
 
-test('a batch is worked through, and its import lets fewer games wait', () => {
+test('a batch job is completed, and after its import fewer games are waiting', () => {
   const jobs = createBatchJobs({ store, gameMarks: createGameMarks({ store }), now })
   const waiting = () => jobs.pendingCounts()['content_safety'] ?? 0
   const before = waiting()
@@ -65,7 +65,7 @@ test('a batch is worked through, and its import lets fewer games wait', () => {
   expect(jobs.import(batchId).updated).toBe(0)
 })
 
-test('what a person decides about a title stays, whatever the jobs find later', () => {
+test('decisions that staff make about a title are kept when jobs run later', () => {
   const titles = createGameTitles({ store })
   const queue = () => titles.toReview('', null).map(({ titleId }) => titleId)
   const [first, second, ...others] = titles.toReview('', 'AMBIGUOUS_MATCH')

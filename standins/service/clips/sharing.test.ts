@@ -9,7 +9,7 @@ import type { Service } from '../topics.ts'
 import { createClips } from './clips.ts'
 import { clipSharingRoutes } from './sharing-routes.ts'
 
-test('friends get what fits into their cloud', async () => {
+test('friends receive only as many clips as fit into their cloud storage', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'kestova-sharing-'))
   const store = createStore({ folder, now: Date.now })
   onTestFinished(() => {

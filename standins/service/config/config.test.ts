@@ -15,7 +15,7 @@ const shown = async () => (await call('GET /api/update-log/current')).text()
 const mails = async () =>
   (await (await call('GET /mailbox?to=mirelle%40kestova.example')).text()).match(/<h2[^>]*>Nine/g)?.length ?? 0
 
-test('an update note reaches players while it is out, and is mailed once for each version', async () => {
+test('players see an update note while it is published, and get one mail for each version', async () => {
   const note = { version: '9.1.0', title: 'Nine', body: 'Now with *nine*', active: false }
   const save = (changes: object) => call('PATCH /api/update-log/manage', staff, { ...note, ...changes })
 
@@ -32,6 +32,6 @@ test.each([
   ['DESKTOP_MIN_VERSION', '4.0', 400],
   ['PROMO_MESSAGE', '', 200],
   ['SOMETHING', 'else', 400],
-])('the setting %s "%s" is answered with %i', async (key, value, status) => {
+])('setting %s to "%s" answers %i', async (key, value, status) => {
   expect((await call('PATCH /api/management/config', staff, { key, value })).status).toBe(status)
 })

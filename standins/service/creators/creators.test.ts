@@ -22,7 +22,7 @@ async function signIn() {
   staff = await as('kestrel')
   mirelle = await as('mirelle')
 }
-/** Later, with tokens that are still good. */
+/** Moves the clock forward, and signs in again because the tokens have expired. */
 async function wait(days: number) {
   passedMs += days * DAY_MS
   await signIn()
@@ -43,7 +43,7 @@ async function apply() {
   return applicationId as string
 }
 
-test('an accepted application makes a member with a badge, a term and a code', async () => {
+test('accepting an application gives the player membership, badge, term and code', async () => {
   const id = await apply()
   expect([
     (await stateOf(mirelle)).state,
@@ -61,7 +61,7 @@ test('an accepted application makes a member with a badge, a term and a code', a
   expect(await read('GET /api/cloud-clips/me/allowance', mirelle)).toMatchObject({ limitBytes: 150 * 1024 ** 3 })
 })
 
-test('who was rejected may apply again after 30 days', async () => {
+test('a rejected player may apply again after 30 days', async () => {
   const id = await apply()
   await call(`POST ${CREATORS}/applications/${id}/reject`, staff, { note: 'Early' })
   const { state, reapplyAt } = await stateOf(mirelle)
@@ -72,7 +72,7 @@ test('who was rejected may apply again after 30 days', async () => {
   expect(await statusOf('POST /api/creators/applications', mirelle, application)).toBe(201)
 })
 
-test('an invited player joins, and a term that nobody renews ends by itself', async () => {
+test('an invited player can join, and a term ends automatically unless it is renewed', async () => {
   const tamsin = await as('tamsin')
   expect(await statusOf('POST /api/creators/join', mirelle)).toBe(403)
   expect(await read('POST /api/creators/join', tamsin)).toMatchObject({ state: 'ACTIVE', termNumber: 1 })
@@ -85,7 +85,7 @@ test('an invited player joins, and a term that nobody renews ends by itself', as
   ])
 })
 
-test('a request that is repeated with its key renews once, and a new term counts its signups from nothing', async () => {
+test('a repeated request renews a term only once, and the new term counts signups from zero', async () => {
   const renew = async (key: string) => {
     const headers = { authorization: `Bearer ${staff.access_token}`, 'idempotency-key': key }
     const address = `${service.url}${CREATORS}/memberships/membership-player-okto9/renew`
@@ -101,7 +101,7 @@ test('a request that is repeated with its key renews once, and a new term counts
   expect((await read('GET /api/creators/me/dashboard', okto)).signupsThisTerm).toBe(0)
 })
 
-test('a code that is off brings nobody, and is taken all the same', async () => {
+test("a code that is turned off counts nobody, but can't be used for another", async () => {
   const lookUp = () => statusOf('GET /api/signup-codes/lookup?code=night', undefined)
   const code = await read('POST /api/management/signup-codes', staff, { code: ' night ', name: 'Night shift' })
   expect([code.code, await lookUp()]).toEqual(['NIGHT', 200])
@@ -112,7 +112,7 @@ test('a code that is off brings nobody, and is taken all the same', async () => 
   ]).toEqual([204, 409])
 })
 
-test('a letter to all creators goes out once, and not to those who ended it by its link', async () => {
+test('a mail to all creators is sent once, and not to those who have unsubscribed', async () => {
   const letter = { subject: 'New perks', markdown: 'Look at **these**' }
   const audience = async () => (await read(`GET ${CREATORS}/broadcast/audience`, staff)).creators
   const send = async () => read(`POST ${CREATORS}/broadcast`, staff, letter)

@@ -21,7 +21,7 @@ afterAll(async () => {
 
 const read = async <Body>(response: Response) => (await response.json()) as Body
 
-/** A picture in one colour, as another program would write it. */
+/** A picture with one colour, as if made by another program. */
 async function picture(name: string, color: string, size: string) {
   const path = join(folder, name)
   await createMediaTool().run(['-f', 'lavfi', '-i', `color=${color}:s=${size}`, '-frames:v', '1', path])
@@ -40,7 +40,7 @@ const offer = async (player: string, gameName: string, file: File) => {
   return (await read<{ outcome: string }>(answer)).outcome
 }
 
-/** The address under which a desktop finds the game's icon. */
+/** The address of the game's icon that desktops get. */
 async function shownIcon(name: string) {
   const answer = await callAs(service.url, 'POST /api/games/external/search/batch?unmatchedIcons=true', undefined, [
     name,
@@ -54,7 +54,7 @@ async function newest() {
   return items[0]!
 }
 
-test('what staff decide about an icon reaches every desktop', async () => {
+test('what staff decide about an icon applies to all desktops', async () => {
   const [red, blue] = [await picture('red.png', 'red', '48x48'), await picture('blue.png', 'blue', '48x48')]
   expect(await offer('mirelle', 'Rime & Reason', red)).toBe('ACCEPTED')
   expect(await offer('brandt', 'Rime & Reason', red)).toBe('AGREED')
@@ -82,7 +82,7 @@ test.each([
   ['wide.jpg', '64x40', 422, 'ACTIVE'],
   ['tiny.gif', '16x16', 422, 'ACTIVE'],
   ['square.webp', '64x64', 204, 'LOCKED'],
-])("staff's own picture %s of %s: %i", async (name, size, status, outcome) => {
+])('a picture that staff upload, %s of %s, answers %i', async (name, size, status, outcome) => {
   await offer('mirelle', `A game with ${name}`, await picture(`offered-${name}.png`, 'yellow', '48x48'))
   const { gameProcessIconId } = await newest()
   const file = await picture(name, 'green', size)

@@ -14,7 +14,7 @@ const service = runTestService({ now })
 const { call, statusOf } = service
 
 beforeEach(async () => {
-  passedMs += 2 * 60_000 // what was asked for a minute ago no longer counts
+  passedMs += 2 * 60_000 // so that the limit for each minute has passed
   await service.call('POST /__test/reset')
   mirelle = await service.as('mirelle')
 })
@@ -31,7 +31,7 @@ const ask = (email: string) => call('PATCH /api/users/me/email', mirelle, { emai
 const confirm = (token: string | undefined) => statusOf('POST /api/users/email/confirm', undefined, { token })
 const status = async () => (await call('GET /api/users/me/email', mirelle)).json()
 
-test('a new address gets the mail once its link was opened, and the old one hears of it', async () => {
+test('a new address gets mail once its link was opened, and the old one is told about it', async () => {
   expect(await (await ask(NEW)).json()).toEqual({ email: OLD, pendingEmail: NEW, editable: true })
   await notify('NEWS_DIGEST', 'Before')
   const [token] = await tokensFor(NEW)
@@ -46,7 +46,7 @@ test('a new address gets the mail once its link was opened, and the old one hear
   ])
 })
 
-test('a link ends after a day, and with the wish for its address', async () => {
+test('a link expires after a day, or when another address is requested', async () => {
   await ask(NEW)
   const [late] = await tokensFor(NEW)
   passedMs += DAY_MS
@@ -60,7 +60,7 @@ test('a link ends after a day, and with the wish for its address', async () => {
   expect(await Promise.all(more)).toEqual([400, 200, 200, 429])
 })
 
-test('a notification takes only the ways that its player left open', async () => {
+test('a notification is only sent in the ways that its player allows', async () => {
   const preferences = (updates: object[]) => call('PATCH /api/notifications/preferences', mirelle, { updates })
   const answer = await preferences([
     { type: 'NEWS_DIGEST', inAppEnabled: false, emailEnabled: true, pushEnabled: true },

@@ -20,7 +20,7 @@ beforeAll(async () => (mirelle = await service.as('mirelle')))
 
 const PLACE = '+52.5200+013.4050/'
 
-/** The service shares this process: nothing may hold it up. */
+/** Makes a test file. Doesn't block, because the service runs in the same process. */
 async function make(name: string, size: string, ...options: string[]) {
   const path = join(folder, name)
   await promisify(execFile)('ffmpeg', [
@@ -53,7 +53,7 @@ test.each([
   ['photo.png', 'image/png', ['-frames:v', '1']],
   ['photo.webp', 'image/webp', ['-frames:v', '1']],
   ['moving.gif', 'image/gif', []],
-])('%s becomes as large as it is shown', async (name, type, options) => {
+])('%s is reduced to the size in which it is shown', async (name, type, options) => {
   const { body } = await send(
     'PATCH /api/users/player-mirelle/profile-picture',
     await make(name, '3000x1500', ...options),
@@ -63,7 +63,7 @@ test.each([
   expect(shown).toMatchObject({ width: 1448, height: 724, isMoving: name === 'moving.gif' })
 })
 
-test('a photo taken on its side measures what is seen of it', async () => {
+test('a photo taken sideways has the size in which it is seen', async () => {
   const photo = await make('side.jpg', '64x48', '-frames:v', '1')
   const note = Buffer.concat([Buffer.from('Exif\0\0'), orientationNote(6)])
   const turned = [photo.subarray(0, 2), Buffer.from([0xff, 0xe1, 0, note.length + 2]), note, photo.subarray(2)]
@@ -71,7 +71,7 @@ test('a photo taken on its side measures what is seen of it', async () => {
   expect(body).toMatchObject({ width: 48, height: 64 })
 })
 
-test('a player’s forms are read one after another, and one given up holds up none', async () => {
+test('forms of one player are read one after another, and a cancelled one blocks none', async () => {
   const picture = await make('small.png', '64x48', '-frames:v', '1')
   const headers = {
     authorization: `Bearer ${mirelle.access_token}`,
@@ -87,7 +87,7 @@ test('a player’s forms are read one after another, and one given up holds up n
   expect(await next).toMatchObject({ status: 201 })
 })
 
-test('what nobody could see is refused', async () => {
+test('files that are too large for anybody to see are refused', async () => {
   const picture = await make('huge.png', '12000x9000', '-frames:v', '1', '-pix_fmt', 'monob')
   expect(await send('POST /api/posts', picture, 'image/png')).toMatchObject({ status: 413 })
   const film = await make('huge.mp4', '8192x4400', '-frames:v', '1', '-preset', 'ultrafast')
@@ -99,7 +99,7 @@ test('what nobody could see is refused', async () => {
 test.each([
   ['film.mp4', 'video/mp4'],
   ['film.webm', 'video/webm'],
-])('%s names no place, neither posted nor shared from the cloud', async (name, type) => {
+])('%s contains no location, neither when it is posted nor when it is shared', async (name, type) => {
   const film = await make(name, '64x48', '-metadata', `location=${PLACE}`, '-metadata', `comment=${PLACE}`)
   expect(film.includes(PLACE)).toBe(true)
   const { body } = await send('POST /api/posts/clip', film, type, { caption: 'From the road' })
@@ -135,7 +135,7 @@ test.each([
   expect((await fetched(shared.clipUrl)).includes(PLACE)).toBe(false)
 })
 
-test('whoever asks for much waits for themselves alone', async () => {
+test('a player with many requests only delays their own', async () => {
   const turns = createFairTurns(2)
   const done: string[] = []
   const ask = (player: string, count: number) =>

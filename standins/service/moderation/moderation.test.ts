@@ -28,7 +28,7 @@ const BRANDTS_DISCORD = '/api/users/player-brandt/integrations/discord/profile-d
 const comment = async (session: Session) =>
   (await ask(`POST /api/posts/${samplePostId(1)}/comments`, session, { body: 'gg' })).status
 
-test('a suspension keeps a player from writing until it lapses, a ban until it is lifted', async () => {
+test("a suspended player can't write until the suspension ends, a banned one until the ban is lifted", async () => {
   const [kestrel, brandt] = [await as('kestrel'), await as('brandt')]
   const sanction = (action: string, durationDays: number | null = null, by = kestrel) =>
     ask(`POST ${BRANDT}/sanction`, by, { action, durationDays, reason: 'Shouting' })
@@ -62,7 +62,7 @@ test('a suspension keeps a player from writing until it lapses, a ban until it i
   expect(types).toEqual(['REINSTATE_USER', 'SUSPEND_USER', 'BAN_USER', 'SUSPEND_USER', 'WARN_USER'])
 })
 
-test('whoever is banned reaches nobody with new words or pictures, and still puts their own away', async () => {
+test("a banned player can't show anything new to others, but can still delete or hide their content", async () => {
   const brandt = await as('brandt')
   const list = { title: 'Mine', isPrivate: false }
   const { data: playlist } = await ask<{ playlistId: string }>('POST /api/playlists', brandt, list)
@@ -88,7 +88,7 @@ test('whoever is banned reaches nobody with new words or pictures, and still put
   expect((await ask(`DELETE /api/playlists/${playlist.playlistId}`, brandt)).status).toBe(204)
 })
 
-test('a clip that its banned owner renames cannot be opened by its link any more', async () => {
+test('if a banned player renames a shared clip, its link stops working', async () => {
   const mirelle = await as('mirelle')
   const { data } = await ask<{ shareToken: string }>('POST /api/cloud-clips/clip-1/share-link', mirelle, {})
   const rename = (title: string) => ask('PATCH /api/cloud-clips/clip-1/title', mirelle, { title })
@@ -98,7 +98,7 @@ test('a clip that its banned owner renames cannot be opened by its link any more
   expect((await ask(`GET /api/cloud-clips/shared/${data.shareToken}`)).status).toBe(404)
 })
 
-test('guests’ reports reach staff and hide nothing; three players’ hide a post from all but its author', async () => {
+test('staff get guests’ reports, which hide nothing, but reports by three players hide a post', async () => {
   const names = ['brandt', 'mirelle', 'tamsin', 'sefa', 'kestrel'] as const
   const [brandt, mirelle, tamsin, sefa, kestrel] = await Promise.all(names.map(as))
   const report = { targetType: 'POST', targetId: samplePostId(2), reportReason: 'SPAM' }
@@ -112,7 +112,7 @@ test('guests’ reports reach staff and hide nothing; three players’ hide a po
   expect([await ask(post), await ask(post, brandt)]).toMatchObject([{ status: 404 }, { data: { status: 'HELD' } }])
 })
 
-test('purged posts and comments leave every page and come back, but not what a report took down', async () => {
+test('a player’s removed posts and comments can be restored, but not what a report took down', async () => {
   const [kestrel, mirelle, brandt] = [await as('kestrel'), await as('mirelle'), await as('brandt')]
   const countFor = async (session?: Session) =>
     (await ask<string>('GET /api/posts/by-user/player-brandt/count', session)).data
@@ -140,7 +140,7 @@ test('purged posts and comments leave every page and come back, but not what a r
   expect((await ask(`POST ${BRANDT}/restore-content`, kestrel)).status).toBe(409)
 })
 
-test('every report opens with what it is about, and a decision stands in the log', async () => {
+test('every report opens with its content, and each decision is recorded', async () => {
   const kestrel = await as('kestrel')
   const { data } = await ask<Page<ContentReport>>('GET /api/content-reports?size=50', kestrel)
   const contexts = data.content.map(async ({ reportId, targetType }) => {
@@ -168,7 +168,7 @@ test('every report opens with what it is about, and a decision stands in the log
   expect(after.content).toMatchObject([{ targetUser: null, targetUserId: 'player-brandt' }])
 })
 
-test('developers get mail about new reports', async () => {
+test('developers get a mail about new reports', async () => {
   const report = { targetType: 'POST', targetId: samplePostId(1), reportReason: 'CHEATING' }
   await ask('POST /api/content-reports', await as('brandt'), report)
   expect((await ask<string>('GET /mailbox?to=nilscounts@kestova.example')).data).toContain('New report: cheating')

@@ -38,7 +38,7 @@ async function publish(session: Session, title: string) {
 const queue = async (rating: string) =>
   (await ask<{ items: Scanned[] }>(`GET /api/management/content-safety?rating=${rating}`, players.kestrel)).items
 
-/** Who gets the post, from its link and among its author's. */
+/** Which players can see the post, by its link and in its author's list. */
 async function readersOf({ postId, slug }: { postId: string; slug: string }) {
   const readers = []
   for (const [name, session] of [...Object.entries(players), ['nobody', undefined] as const]) {
@@ -53,7 +53,7 @@ async function readersOf({ postId, slug }: { postId: string; slug: string }) {
   return readers
 }
 
-test('who sees a new post hangs on its rating, which staff correct', async () => {
+test('the rating of a new post decides who sees it, and staff can correct that', async () => {
   const everybody = [...Object.keys(players), 'nobody']
   const boat = await publish(players.mirelle, 'A boat')
   expect(await readersOf(boat)).toEqual(everybody)
@@ -85,7 +85,7 @@ test('who sees a new post hangs on its rating, which staff correct', async () =>
   ])
 })
 
-test('what a desktop reports of failed clips reaches staff, and can be handed on', async () => {
+test('staff see reports of failed clips, and can copy them as text', async () => {
   const base = '/api/management/diagnostics/clip-failures'
   const failure = { id: 'f1', reason: 'no-file', occurredAt: '2026-12-31T20:00:00.000Z', game: 'Saltmere', arch: 'x64' }
   const logTail = [{ at: '2026-12-31T19:59:59.000Z', level: 'warn', message: 'a ``` in the log' }]
@@ -114,7 +114,7 @@ test('what a desktop reports of failed clips reaches staff, and can be handed on
   expect(await ask(`PATCH ${path}/status?status=RESOLVED`, players.kestrel)).toEqual({ status: 'RESOLVED' })
 })
 
-test('only children whose accounts were looked at are deleted', async () => {
+test('only those accounts of children are deleted that staff have checked', async () => {
   const path = '/api/management/users/under-13'
   const purge = (...reviewedUserIds: string[]) => ask(`DELETE ${path}`, players.kestrel, { reviewedUserIds })
   const [wren, mirelle] = ['player-littlewren', 'player-mirelle']

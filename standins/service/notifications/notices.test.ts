@@ -29,7 +29,7 @@ interface Notice {
   body: string
   metadata: { postId?: string; summary?: string }
 }
-/** What a player finds in the bell, the newest first, without what stood there before the test. */
+/** The player's notifications, newest first, without the `known` ones from before the test. */
 async function bellOf(session: Session, known = 0) {
   const { items } = await ask<{ items: Notice[] }>('GET /api/notifications?limit=100', session)
   return items.slice(0, items.length - known)
@@ -45,7 +45,7 @@ async function postAs(author: Session, caption: string) {
   return (await answer.json()) as { postId: string }
 }
 
-describe('whoever does, undoes and does it again is heard once a day', () => {
+describe('an action that is undone and repeated only causes one notification a day', () => {
   const MIRELLE = 'player-mirelle'
   const post = `/api/posts/${samplePostId(7)}`
   test.each<[name: string, act: string, undo: string]>([
@@ -72,7 +72,7 @@ describe('whoever does, undoes and does it again is heard once a day', () => {
     )
   })
 
-  test('a name that is written and deleted in a description', async () => {
+  test('adding and deleting a name in a description', async () => {
     const { sefa, mirelle } = players
     const before = await countOf(mirelle)
     const list = { title: 'For her', isPrivate: false }
@@ -86,7 +86,7 @@ describe('whoever does, undoes and does it again is heard once a day', () => {
     expect(await bellOf(mirelle, before), 'in ever new ones').toHaveLength(20)
   })
 
-  test('but each comment by itself, and all ways to one act share a limit', async () => {
+  test('each comment causes its own notification, and all ways to the same action share a limit', async () => {
     const { sefa, mirelle } = players
     const before = await countOf(mirelle)
     for (const body of ['gg', 'gg']) await ask(`POST ${post}/comments`, sefa, { body })
@@ -99,7 +99,7 @@ describe('whoever does, undoes and does it again is heard once a day', () => {
   })
 })
 
-test('notices, old ones too, and their mail are in the language that their player reads now', async () => {
+test('notifications and mails are written in the language that the player uses now', async () => {
   const { sefa, mirelle } = players
   await ask(`PATCH /api/posts/${samplePostId(7)}/like`, sefa, {})
   expect(await bellOf(mirelle)).toContainEqual(expect.objectContaining({ title: 'Sefa liked your post' }))
@@ -117,7 +117,7 @@ test('notices, old ones too, and their mail are in the language that their playe
   expect(mailbox).toMatch(/Brandt möchte dir folgen[^]*Kestova öffnen/)
 })
 
-test('words reach only those who may read them in their place, and go when they are deleted', async () => {
+test('texts are only quoted to players who may read them, and removed when they are deleted', async () => {
   const { brandt, mirelle, tamsin, sefa } = players
   const counts = { mirelle: await countOf(mirelle), tamsin: await countOf(tamsin), sefa: await countOf(sefa) }
   const write = (session: Session, path: string, body: object) =>
@@ -141,7 +141,7 @@ test('words reach only those who may read them in their place, and go when they 
   expect(await bellOf(tamsin, counts.tamsin)).toMatchObject([{ body: 'Ask @mirelle' }])
 })
 
-test('whom a post names hears of it once, and a friend hears only that', async () => {
+test('players named in a post are notified once, and friends only get one notification', async () => {
   const { brandt, mirelle, tamsin, kestrel } = players
   const before = { mirelle: await countOf(mirelle), tamsin: await countOf(tamsin), kestrel: await countOf(kestrel) }
   const { postId } = await postAs(brandt, 'With @mirelle')
@@ -160,7 +160,7 @@ test('whom a post names hears of it once, and a friend hears only that', async (
   expect(await bellOf(mirelle, before.mirelle)).toEqual([])
 })
 
-test('a mention stays with the player when another takes the name', async () => {
+test('a mention still means the same player after another has taken the name', async () => {
   const { brandt, tamsin, sefa } = players
   const comments = `/api/posts/${samplePostId(7)}/comments`
   await ask(`POST ${comments}`, brandt, { body: 'Well played @Tamsin' })

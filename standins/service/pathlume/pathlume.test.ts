@@ -19,7 +19,7 @@ async function ask(route: string, player = mirelle, body?: object) {
   return { status: response.status, body: JSON.parse((await response.text()) || 'null') }
 }
 
-test('a day has so many swipes, one sent twice is one, and the next day has as many again', async () => {
+test('the number of swipes a day is limited, and one that is sent twice counts once', async () => {
   const OWN = '/api/pathlume/swipe/player-mirelle'
   expect((await ask(`GET ${OWN}`)).body).toMatchObject({ poolStatus: 'BUILDING', items: [] })
   passedMs += 5000
@@ -37,7 +37,7 @@ test('a day has so many swipes, one sent twice is one, and the next day has as m
   expect((await ask(`GET ${OWN}`, brandt)).status).toBe(403)
 })
 
-test('what both friends like is a match for both; strangers share no deck', async () => {
+test("a game that both friends like is a match for both, and strangers can't share a deck", async () => {
   const [hers, his] = ['/api/pathlume/coop/player-brandt', '/api/pathlume/coop/player-mirelle']
   const matchesOf = async (route: string, player: Session | undefined) =>
     (await ask(`GET ${route}/matches`, player)).body.map(({ gameId }: { gameId: string }) => gameId)

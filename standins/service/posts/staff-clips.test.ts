@@ -3,7 +3,7 @@ import { runTestService } from '../test-service.ts'
 
 const service = runTestService()
 
-test('staff find and tag clips; who only reads figures may not tag', async () => {
+test('staff can find and tag clips, but not those who may only read statistics', async () => {
   const [admin, reader] = await Promise.all(['kestrel', 'nilscounts'].map((name) => service.as(name)))
   const find = async (query: string) =>
     (await (await service.call(`GET /api/management/clips?size=3&${query}`, reader)).json()) as {

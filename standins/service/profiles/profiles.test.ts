@@ -37,7 +37,7 @@ beforeEach(async () => {
 const profileOf = (name: string, viewer?: Session) =>
   ask<Profile>(`GET /api/users/by-displayname/${encodeURIComponent(name)}/profile`, viewer)
 
-/** With a request key, as a client repeats a call whose answer it never got. */
+/** Sent with a request key, as by a client that repeats a call whose answer was lost. */
 async function addLink(linkName: string, key: string, more: object = {}) {
   const response = await fetch(`${service.url}/api/links/player-brandt/user-links`, {
     method: 'POST',
@@ -65,7 +65,7 @@ test.each([
   ['GET /api/users/player-brandt/integrations/xbox/profile-data'],
   ['PATCH /api/users/player-brandt/integrations/xbox/profile-data', { showProfile: false }],
   ['DELETE /api/users/player-brandt/integrations/xbox'],
-])('%s is for Brandt alone', async (route, body?: unknown) => {
+])('%s is only for Brandt', async (route, body?: unknown) => {
   expect(await statusOf(route, mirelle, body)).toBe(403)
 })
 
@@ -73,13 +73,13 @@ test.each([
   ['brandt', 'Support', 200], // a role in many games
   ['brandt', 'ADMIN ✓', 400],
   ['brandt', '\u0405T\u0410FF', 400], // with Cyrillic letters
-  ['brandt', '\u202EFFATS', 400], // turned round
+  ['brandt', '\u202EFFATS', 400], // in reversed order
   ['kestrel', 'ADMIN', 200],
-])('%s asks for the tag "%s": %i', async (name, label, status) => {
+])('%s requests the tag "%s": %i', async (name, label, status) => {
   expect(await statusOf(`PATCH /api/users/player-${name}/tag`, await service.as(name), { label })).toBe(status)
 })
 
-test('strangers see of a private player what that player leaves open', async () => {
+test("strangers only see those parts of a private player's profile that the player allows", async () => {
   const { links } = await profileOf('okto_9')
   const okto = await service.as('okto9')
   const change = (fields: object) => ask('PATCH /api/users/player-okto9', okto, fields)
@@ -104,7 +104,7 @@ test('strangers see of a private player what that player leaves open', async () 
   expect(Object.keys(shared.integrationData ?? {}).toSorted()).toEqual(['discord', 'twitch', 'youtube'])
 })
 
-test('what is hidden everywhere stays with its owner', async () => {
+test('hidden parts of a profile are only visible to its owner', async () => {
   const shown = await profileOf('Brandt', mirelle)
   const hidden = { ...shown.links[0], showOnProfile: false, showOnShared: false }
   await ask(`PATCH /api/links/player-brandt/user-links/${shown.links[0]?.linkId}`, brandt, hidden)
@@ -116,7 +116,7 @@ test('what is hidden everywhere stays with its owner', async () => {
   expect(visited).not.toHaveProperty('email')
 })
 
-test('a new name moves the profile, and its short address', async () => {
+test('after a change of name, the profile and its short address have new addresses', async () => {
   expect(await statusOf('PATCH /api/users/player-brandt', brandt, { displayName: 'MIRELLE' })).toBe(409)
   expect(await statusOf('PATCH /api/users/player-brandt', brandt, { displayName: 'admin' })).toBe(400)
   await ask('PATCH /api/users/player-brandt', brandt, { displayName: '50%off', pronouns: 'HE_HIM' })
@@ -127,7 +127,7 @@ test('a new name moves the profile, and its short address', async () => {
   expect(short.headers.get('location')).toBe('/profile/50%25off?view=shared')
 })
 
-test('links keep their order, their headers and one favourite', async () => {
+test('links keep their order, their headers, and a single featured one', async () => {
   const [one, two] = [await addLink('one', 'key-1'), await addLink('two', 'key-2')]
   const { linkHeaderId } = await ask<{ linkHeaderId: string }>('POST /api/links/player-brandt/link-headers', brandt, {
     name: 'New',
@@ -150,7 +150,7 @@ test('links keep their order, their headers and one favourite', async () => {
   expect((await profileOf('Brandt')).links[0]).toMatchObject({ linkName: 'two', headerId: null })
 })
 
-test('a link whose answer was lost is made once, and 25 are enough', async () => {
+test('a link whose answer was lost is only created once, and there can be at most 25', async () => {
   const [first, again] = [await addLink('one', 'key-1'), await addLink('one', 'key-1')]
   expect(again.linkId).toBe(first.linkId)
   const statuses: number[] = []
@@ -159,7 +159,7 @@ test('a link whose answer was lost is made once, and 25 are enough', async () =>
   expect(statuses.slice(-2)).toEqual([409, 409])
 })
 
-test('a linked account brings its line and its box, and takes them along', async () => {
+test('linking an account adds its link and its box, and unlinking removes them', async () => {
   const address = await ask<{ redirectUrl: string }>(
     'GET /api/users/player-mirelle/integrations/discord/connect',
     mirelle,
@@ -178,7 +178,7 @@ test('a linked account brings its line and its box, and takes them along', async
   expect((await profileOf('mirelle')).links).toHaveLength(2)
 })
 
-test('a theme takes colours only, and gives them up again', async () => {
+test('a theme only accepts valid colours, which can be removed again', async () => {
   const path = '/api/users/player-mirelle/profile/theme'
   expect(await statusOf(`GET ${path}`)).toBe(204)
   expect(await statusOf(`PATCH ${path}`, mirelle, { contentCardAccentColor: 'url(https://spy.example)' })).toBe(400)
@@ -199,7 +199,7 @@ test('a theme takes colours only, and gives them up again', async () => {
   expect(await earned()).toContain('PRO_DESIGNER')
 })
 
-test('themes come from files and from words, twenty at most', async () => {
+test('themes can be made from files and from words, at most twenty', async () => {
   const saved = '/api/users/player-mirelle/profile/saved-themes'
   const yaml = 'name: Spark\ntheme:\n  contentCardAccentColor: "#FF8800"\n  tabBackground: url(x)\n  secret: 1\n'
   expect(await ask(`POST ${saved}/import`, mirelle, { yaml })).toMatchObject({
@@ -220,7 +220,7 @@ test('themes come from files and from words, twenty at most', async () => {
   expect(await statusOf(generate, mirelle, { externalGameId: 'game-5', colorMode: 'LIGHT' })).toBe(200)
 })
 
-test('Steam’s items come after a while, and are shown once each', async () => {
+test('Steam’s items take a while to load, and each can only be shown once', async () => {
   const tamsin = await service.as('tamsin')
   const showcase = '/api/users/player-tamsin/integrations/steam/showcase'
   const inventory = `${showcase}/available/inventory/753`
@@ -240,7 +240,7 @@ async function sendPicture(type: string) {
   return fetch(`${service.url}/api/users/player-mirelle/profile-picture`, { method: 'PATCH', headers, body })
 }
 
-test('a profile picture is a picture, and its old file goes', async () => {
+test('a profile picture must be a picture, and its old file is deleted', async () => {
   expect([(await sendPicture('image/svg+xml')).status, (await sendPicture('video/mp4')).status]).toEqual([415, 415])
   const first = (await (await sendPicture('image/gif')).json()) as { profilePictureLink: string }
   expect((await fetch(first.profilePictureLink)).status).toBe(200)

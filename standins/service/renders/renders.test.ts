@@ -65,7 +65,7 @@ async function finished(jobId: string, owner = player) {
   }
 }
 
-test('an overlay becomes a transparent film, also when the service is started anew meanwhile', async () => {
+test('an overlay becomes a transparent video, even if the service is restarted meanwhile', async () => {
   const first = await read<RenderJobAnswer>(await callAs(service.url, 'POST /api/render-jobs', player, requestOf()))
   expect(first).toMatchObject({ enqueued: 1, alreadyRendered: [], sounds: [{ index: 0, playedSec: 1.8 }] })
   await service.close()
@@ -100,7 +100,7 @@ test('an overlay becomes a transparent film, also when the service is started an
   expect(again.alreadyRendered).toEqual(again.jobIds)
 }, 120_000)
 
-test('what stands still is encoded for a moment only, and no frame is lost', () => {
+test('a still picture is only encoded briefly, and no frame is lost', () => {
   const shots = [1, 1, 3571, 1, 1].map((count, picture) => ({ picture, count }))
   const pieces = piecesOf(shots, 30)
   const lengths = pieces.map(({ shots: held }) => held.reduce((sum, { count }) => sum + count, 0))
@@ -108,7 +108,7 @@ test('what stands still is encoded for a moment only, and no frame is lost', () 
   expect(pieces.reduce((sum, { repeats }, index) => sum + repeats * (lengths[index] ?? 0), 0)).toBe(3575)
 })
 
-test('nobody waits for what another player has ordered', async () => {
+test("no player waits for another player's renders", async () => {
   const { overlays, ...rest } = requestOf()
   const size = { width: 7680, height: 4320 }
   const large = { ...rest, overlays: overlays.map((each) => ({ ...each, frame: { ...each.frame, ...size } })) }
@@ -121,7 +121,7 @@ test('nobody waits for what another player has ordered', async () => {
   expect(await later.json()).toMatchObject({ status: 'QUEUED' })
 }, 120_000)
 
-test('a job is its player’s alone, and no film lasts for hours', async () => {
+test("only its player can see a job, and videos can't last for hours", async () => {
   const stranger = await signInAs(service.url, 'email|player-brandt')
   const { jobIds } = await read<RenderJobAnswer>(
     await callAs(service.url, 'POST /api/render-jobs', player, requestOf()),
@@ -130,7 +130,7 @@ test('a job is its player’s alone, and no film lasts for hours', async () => {
   expect((await callAs(service.url, 'POST /api/render-jobs', player, requestOf(30 * 3600))).status).toBe(400)
 })
 
-test('what an assistant orders is planned by the player’s computer, begun, and taken over once', async () => {
+test("an assistant's order is planned by the player's computer, started, and taken over once", async () => {
   const order = { player: 'mirelle', clipIds: ['clip-1'], packId: 'kills' }
   const { quoteId } = await read<{ quoteId: string }>(
     await callAs(service.url, 'POST /__test/assistant-order', undefined, order),

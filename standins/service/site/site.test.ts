@@ -13,6 +13,6 @@ const service = runTestService({ clientFolder })
 test.each([
   ['/posts/a-boat', 200],
   ['/assets/gone.js', 404],
-])('whoever previews links, and takes any answer, gets %s with %i', async (path, status) => {
+])('a program that previews links and accepts any type gets %s with %i', async (path, status) => {
   expect((await fetch(service.url + path, { headers: { accept: '*/*' } })).status).toBe(status)
 })

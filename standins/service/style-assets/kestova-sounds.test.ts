@@ -23,7 +23,7 @@ async function library() {
   return categories.flatMap(({ sounds }) => sounds.map(({ slug }) => slug))
 }
 
-test('a retired sound leaves the library, but templates that name it still play it', async () => {
+test('a retired sound leaves the library, but templates that use it still play it', async () => {
   const sounds = await ask<[Sound, Sound, ...Sound[]]>('GET /api/management/kestova-sounds', kestrel)
   const [first, second, ...others] = sounds
   await ask(`PATCH /api/management/kestova-sounds/${first.id}`, kestrel, { active: false })
@@ -35,7 +35,7 @@ test('a retired sound leaves the library, but templates that name it still play 
   const ids = [second, first, ...others].map(({ id }) => id)
   await ask('PATCH /api/management/kestova-sounds/order', kestrel, { ids })
   expect((await library()).slice(0, 2)).toEqual([second.slug, first.slug])
-  // Somebody else has added one meanwhile.
+  // The list lacks a sound, as if somebody else had added one meanwhile.
   const stale = await service.call('PATCH /api/management/kestova-sounds/order', kestrel, { ids: ids.slice(1) })
   expect(stale.status).toBe(409)
 })

@@ -14,7 +14,7 @@ import { createStyleAssets, type StyleAssets } from './style-assets.ts'
 
 const [mirelle, brandt] = ['mirelle', 'brandt'].map((userId) => ({ userId }) as Player) as [Player, Player]
 
-/** So many seconds of silence. */
+/** A sound file with this many seconds of silence. */
 function wave(seconds: number) {
   const header = Buffer.from('RIFF....WAVEfmt \x10\0\0\0\x01\0\x01\0........\x01\0\x08\0data....', 'latin1')
   for (const [at, value] of [
@@ -47,7 +47,7 @@ afterAll(() => {
   rmSync(folder, { recursive: true })
 })
 
-test('files are judged by what they hold', async () => {
+test('files are recognised by their content, not by their names', async () => {
   const page = new File(['<script>alert(1)</script>'], 'logo.png', { type: 'image/png' })
   await expect(assets.addImage(mirelle, page)).rejects.toMatchObject({ status: 415 })
   const large = new File([PIXEL, Buffer.alloc(2 ** 20)], 'logo.gif')
@@ -59,13 +59,13 @@ test('files are judged by what they hold', async () => {
   expect(sound).toMatchObject({ name: 'Short one', durationMs: expect.closeTo(2000, -2) })
 })
 
-test('a sound does not tell who made it', async () => {
+test("a stored sound does not contain its author's name", async () => {
   const artist = Buffer.from('LIST\x12\0\0\0INFOIART\x06\0\0\0Owner\0', 'latin1')
   const { file = '' } = await assets.addSound(mirelle, new File([wave(1), artist], 'horn.wav'), true)
   expect(readFileSync(join(folder, 'files', file)).includes('Owner')).toBe(false)
 })
 
-test('others use a picture or a sound only once it is shared or published, and then it stays', async () => {
+test("others can only use a picture or sound that is shared or published, which then can't be deleted", async () => {
   const image = await assets.addImage(mirelle, new File([PIXEL], 'logo.gif'))
   expect(assets.findImage('mirelle', image.id)).toMatchObject({ width: 1, height: 1 })
   expect(assets.findImage('brandt', image.id)).toBeUndefined()

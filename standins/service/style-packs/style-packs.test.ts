@@ -55,18 +55,18 @@ async function uploadPicture({ access_token }: Session) {
   return ((await response.json()) as { id: string }).id
 }
 
-test('every sample is a template that can be used', () => {
+test('every sample template is valid', () => {
   for (const { versions } of sampleStylePacks(Date.now()))
     for (const { definition } of versions) expect(() => validateStylePack(definition)).not.toThrow()
 })
 
-test('the gallery is searched by words and moments, and sorted', async () => {
+test('the gallery can be searched by words and events, and sorted', async () => {
   expect(await namesFor('search=NACHT')).toEqual(['Nachtwache'])
   expect(await namesFor('search=clutch&sort=ALPHABETICAL')).toEqual(['Ash and black', 'Caster desk'])
   expect(await namesFor('search=clutch&sort=RECENT')).toEqual(['Caster desk', 'Ash and black'])
 })
 
-test('a template is published, seen once its previews are there, saved, forked and withdrawn', async () => {
+test('a template is published, visible once its previews exist, saved, copied and withdrawn', async () => {
   const { mirelle, brandt } = players
   const pictureId = await uploadPicture(mirelle)
   const picture = `, { id: dot, name: Dot, type: image, assetId: ${pictureId} }`
@@ -100,10 +100,10 @@ test('a template is published, seen once its previews are there, saved, forked a
       expect.objectContaining({ packId, versionNumber: 1, listedVersionNumber: null, removed: false }),
     ]),
   })
-  // The copy keeps its pictures, though nobody else can have the original any more.
+  // The copy keeps its pictures, even though nobody else can get the original any more.
   await ask(`DELETE /api/style-packs/${packId}/save`, brandt)
   expect((await ask('POST /api/style-assets/missing', brandt, { ids: [pictureId] })).data).toEqual({ missing: [] })
-  // A template of the player's own goes by the same id, and is none the less no copy.
+  // A template made by the player has the same id by chance, and still isn't a copy.
   const own = await ask<Detail>('POST /api/style-packs', brandt, { source: source('Mine!'), visibility: 'PRIVATE' })
   expect(own.data.packId).not.toBe(fork.data.packId)
   expect(own.data).not.toHaveProperty('forkedFrom')
@@ -111,7 +111,7 @@ test('a template is published, seen once its previews are there, saved, forked a
   expect((await publish('Again!')).data).toMatchObject({ packId, version: { versionNumber: 2 } })
 }, 180_000)
 
-test('what staff take down says so, and cannot be saved any more', async () => {
+test("a template that staff have taken down says so, and can't be saved any more", async () => {
   const { mirelle, brandt, kestrel } = players
   const found = await ask<{ content: { packId: string }[] }>('GET /api/community/browse/styles?search=podium')
   const packId = found.data.content[0]?.packId ?? ''
@@ -139,7 +139,7 @@ test('a copy whose answer was lost is not made twice', async () => {
   expect(await fork('b')).not.toBe(first)
 })
 
-test('a reported sound is no longer offered to who reported it', async () => {
+test('a reported sound is no longer offered to the player who has reported it', async () => {
   const { mirelle, brandt } = players
   const before = await soundsFor(mirelle)
   const statuses = await Promise.all(

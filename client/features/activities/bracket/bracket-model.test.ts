@@ -17,7 +17,10 @@ const player = (seed: number): BracketParticipant => ({
 
 const winnerOf = (match: BracketMatch | undefined) => (match?.winnerParticipantId ? match.slotOne : null)
 
-/** Seeds 1 and 2 in the first match and so on; the better seed has won in all rounds before `open`. */
+/**
+ * A tournament in which the better player has won in all rounds before `open`. Seeds 1 and 2 play each other in the
+ * first match, and so on.
+ */
 function cup(players: number, open: number): Bracket {
   const rounds: BracketMatch[][] = []
   for (let count = players / 2; count >= 1; count /= 2) {
@@ -50,7 +53,7 @@ function cup(players: number, open: number): Bracket {
   }
 }
 
-test('both halves run towards the final', () => {
+test('both halves lead towards the final in the middle', () => {
   const drawn = bracketColumns(cup(8, 1)).map((column) =>
     column.kind === 'matches' ? column.matches.map(({ id }) => id).join(' ') : column.kind,
   )
@@ -58,13 +61,13 @@ test('both halves run towards the final', () => {
   expect(bracketColumns(cup(2, 0))).toHaveLength(1)
 })
 
-test('names count back from the final', () => {
+test('the names of rounds count back from the final', () => {
   const bracket = cup(16, 0)
   const names = bracket.rounds.map(({ matches }) => matches[0] && matchLabelKey(bracket, matches[0]))
   expect(names).toEqual(['match', 'quarterfinal', 'semifinal', 'final'])
 })
 
-test('each viewer finds their own way through', () => {
+test('each viewer is shown their own next match', () => {
   const bracket = cup(8, 1)
   expect(viewerPath(bracket, 'u1')).toMatchObject({ role: 'player', nextMatch: { id: '1-0' }, knockedOutIn: undefined })
   expect(viewerPath(bracket, 'u2')).toMatchObject({ role: 'player', nextMatch: undefined, knockedOutIn: { id: '0-0' } })
@@ -72,7 +75,7 @@ test('each viewer finds their own way through', () => {
   expect(viewerPath({ ...bracket, viewerCanReportResults: true }, 'u1').role).toBe('host')
 })
 
-/** The best seed has gone home. */
+/** The same tournament after the best player has left. */
 const abandoned = ({ rounds, ...bracket }: Bracket): Bracket => ({
   ...bracket,
   rounds: rounds.map(({ roundIndex, matches }) => ({
@@ -81,13 +84,13 @@ const abandoned = ({ rounds, ...bracket }: Bracket): Bracket => ({
   })),
 })
 
-test('who has left looks on, and their match says so until it is decided', () => {
+test('a player who has left is a spectator, and their match says so until it is decided', () => {
   const [open, decided] = [abandoned(cup(2, 0)), abandoned(cup(2, 1))]
   expect([viewerPath(open, 'u1').role, viewerPath(open, 'u2').role]).toEqual(['spectator', 'player'])
   expect([open, decided].map(({ rounds }) => rounds[0]?.matches.map(isAbandoned))).toEqual([[true], [false]])
 })
 
-test('a correction is asked about once later results build on it', () => {
+test('a correction must only be confirmed if it would delete later results', () => {
   for (const [open, undoes] of [
     [0, false],
     [1, false],
@@ -99,7 +102,7 @@ test('a correction is asked about once later results build on it', () => {
   }
 })
 
-test('of another answer only what has changed is new', () => {
+test('after an update, only changed matches are new objects', () => {
   const known = cup(8, 0)
   const next = keepMatches(known, cup(8, 1))
   const isKept = (round: number) =>

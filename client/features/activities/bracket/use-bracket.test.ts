@@ -15,7 +15,7 @@ function look(visibility: DocumentVisibilityState) {
   return vi.advanceTimersByTimeAsync(0)
 }
 
-test('a result shows to whoever looks on, and at once when they come back', async () => {
+test('spectators see new results regularly, and at once when they return to the page', async () => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   const { answers, count } = fakeService({

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { createQueue } from '../../../../shared/turns.ts'
 import { useWhileVisible } from '../../../core/screen/while-visible.ts'
 import { retryOnceWhenLost, settled, type NothingToShow } from '../../../core/service/quiet.ts'
@@ -8,10 +8,11 @@ import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useActivitiesApi } from '../../../domain/activities/activities-api.ts'
 import type { Activity } from '../../../domain/activities/activity.ts'
 import { type Bracket, type BracketMatch, useBracketApi } from '../../../domain/activities/bracket.ts'
+import { onStreamEvent } from '../../../domain/notifications/index.ts'
 import { isFilled, keepMatches, readyMatchCount, slotsOf, undoesLaterResults, viewerPath } from './bracket-model.ts'
 import { useBracketWords } from './use-bracket-words.ts'
 
-/** How often spectators get new results. */
+/** How often spectators load new results. */
 const FOLLOW_MS = 15_000
 
 interface Tournament {
@@ -19,7 +20,7 @@ interface Tournament {
   readonly bracket: Bracket
 }
 
-/** A tournament as one viewer sees it, and as its host runs it. */
+/** A tournament for its viewers and for its host. */
 export function useBracket(idOrSlug: string) {
   const api = useBracketApi()
   const activities = useActivitiesApi()
@@ -34,11 +35,14 @@ export function useBracket(idOrSlug: string) {
     return { activity, bracket: keepMatches(bracket.value, answer) }
   }
   const bracket = computed(() => read.data?.bracket)
-  useWhileVisible(() => pending.value === 0 && read.refresh(), FOLLOW_MS)
+  const follow = () => pending.value === 0 && read.refresh()
+  useWhileVisible(follow, FOLLOW_MS)
+  // The host is told of each player who comes or goes.
+  onScopeDispose(onStreamEvent('ACTIVITY_ROSTER_CHANGED', follow))
 
   const pending = ref(0)
   const inTurn = createQueue()
-  /** Every answer holds the whole bracket. */
+  /** Sends a change. Every answer contains the whole tournament. */
   const send = (call: (activityId: string) => Promise<Bracket>, { activity }: Tournament) =>
     inTurn(async () => {
       const answer = await retryOnceWhenLost(() => call(activity.id))
@@ -85,6 +89,7 @@ export function useBracket(idOrSlug: string) {
 
   return reactive({
     hasFailed: computed(() => !read.data && read.status !== 'loading'),
+    isGone: computed(() => read.status === 'not-found'),
     activity: computed(() => read.data?.activity),
     bracket,
     load: read.load,
@@ -93,7 +98,6 @@ export function useBracket(idOrSlug: string) {
     ),
     isBusy: computed(() => pending.value > 0),
 
-    /** The host says who won. */
     pick(match: BracketMatch, winnerId: string) {
       if (!bracket.value?.viewerCanReportResults || pending.value > 0) return
       if (!isFilled(match)) toast.showWarning(word('toast.bothSpots'))

@@ -9,18 +9,18 @@ function draft(fields: object) {
   return made.toRequest(new Date('2030-01-01T10:00:00.500Z'))
 }
 
-test('only a private activity asks its questions, and only those that were written', () => {
+test('only private activities have questions, without the empty ones', () => {
   const questions = ['Why?', '  ', 'When?'].map((prompt) => ({ id: prompt, prompt }))
   expect(draft({ questions })).not.toHaveProperty('questions')
   expect(draft({ questions, privacy: 'PRIVATE' }).questions).toEqual([{ prompt: 'Why?' }, { prompt: 'When?' }])
 })
 
-test('a timed activity ends in UTC, and one that is not never', () => {
+test('an activity with an end has it in UTC, and one without has none', () => {
   expect(draft({ timed: true, duration: '1w' }).expiresAt).toBe('2030-01-08T10:00:00')
   expect(draft({ duration: '1w' })).not.toHaveProperty('expiresAt')
 })
 
-test('a way in that was refused may be typed anew before it is judged again', async () => {
+test('an invalid way to join can be corrected before it is checked again', async () => {
   const made = createActivityDraft()
   expect([made.isAccessFine(), made.problems.value.instruction]).toEqual([false, 'instructionRequired'])
   made.fields.instructionValue = 'd'

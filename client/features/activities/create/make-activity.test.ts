@@ -19,7 +19,7 @@ beforeEach(() => setActivePinia(createPinia()))
 test.each([
   ['its title', { title: 'Raid at nine' }, [CREATE, 'PATCH /api/activities/raid'], 1],
   ['what it is', { privacy: 'PRIVATE' }, [CREATE, 'DELETE /api/activities/raid', CREATE], 2],
-])('two lost answers and a change of %s make one activity', async (_, change, asked, keyCount) => {
+])('two lost answers and a change of %s still create only one activity', async (_, change, asked, keyCount) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   let answer: number | object = 504
   const keys = new Set<string | null>()

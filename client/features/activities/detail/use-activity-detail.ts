@@ -7,7 +7,10 @@ import type { Activity } from '../../../domain/activities/activity.ts'
 import { onStreamEvent } from '../../../domain/notifications/index.ts'
 import { textOf } from '../../../domain/notifications/metadata.ts'
 
-/** The player's own place in an activity has changed, or who is in one that the player hosts or waits for. */
+/**
+ * Notifications about the player's own membership, or about the members of an activity that the player hosts or waits
+ * for.
+ */
 const CHANGES = [
   'ACTIVITY_ROSTER_CHANGED',
   'ACTIVITY_APPLICATION_ACCEPTED',
@@ -18,12 +21,12 @@ const CHANGES = [
   'ACTIVITY_QUEUE_DECLINED',
 ]
 
-/** How often everybody else, who is told nothing, gets the latest. */
+/** How often all others, who get no notifications, load the activity again. */
 const FOLLOW_MS = 15_000
 
 export type ActivityDetail = Read<Activity, NothingToShow>
 
-/** The activity at an address, read anew when the service tells of a change that matters to the player. */
+/** The activity at an address. It is loaded again when a notification concerns it. */
 export function useActivityDetail(idOrSlug: string): ActivityDetail {
   const { getActivity } = useActivitiesApi()
   const detail = useRead(() => settled(getActivity(idOrSlug)))
@@ -33,6 +36,6 @@ export function useActivityDetail(idOrSlug: string): ActivityDetail {
     }),
   )
   onScopeDispose(() => stops.forEach((stop) => stop()))
-  useWhileVisible(detail.refresh, FOLLOW_MS)
+  useWhileVisible(() => detail.data && detail.refresh(), FOLLOW_MS)
   return detail
 }

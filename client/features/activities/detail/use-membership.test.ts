@@ -31,14 +31,14 @@ async function open(answers: Parameters<typeof fakeService>[0]) {
   return { ...service, detail }
 }
 
-test('what the host decides shows at once', async () => {
+test('a decision of the host is shown at once', async () => {
   const { answers, detail } = await open({})
   answers[DETAIL] = { ...activity, viewerStatus: 'JOINED' }
   announceStreamEvent({ type: 'ACTIVITY_APPLICATION_ACCEPTED', metadata: { activityId: ID } })
   await vi.waitFor(() => expect(detail.data?.viewerStatus).toBe('JOINED'))
 })
 
-test('a spot that was taken shows though the activity cannot be read anew', async () => {
+test("a spot that the player got is shown even if the activity can't be loaded again", async () => {
   const { answers, detail } = await open({ [`POST /api/activities/${ID}/join`]: { status: 'JOINED' } })
   const membership = inSetup(() => useMembership(() => detail.data!, detail, `/activities/${ID}`))
   answers[DETAIL] = 503
@@ -49,7 +49,7 @@ test('a spot that was taken shows though the activity cannot be read anew', asyn
 test.each([
   ['has begun meanwhile', { hasBegun: true }, 409, 'The tournament has begun, so nobody can join it any more.'],
   ['can still be joined', {}, 503, 'Something went wrong. Please try again.'],
-])('whoever is not let into a tournament that %s is told why, once', async (_, now, status, told) => {
+])("a player who can't join a tournament that %s gets one message with the reason", async (_, now, status, told) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { answers, detail } = await open({ [`POST /api/activities/${ID}/join`]: status })
   const membership = inSetup(() => useMembership(() => detail.data!, detail, `/activities/${ID}`))
@@ -61,7 +61,7 @@ test.each([
   expect(toasts).toEqual([told])
 })
 
-test('an application that was begun is asked about before it goes, and one that can no longer be sent is not', async () => {
+test("leaving a started application must be confirmed, but not if it can't be sent any more", async () => {
   const questions = [{ id: 'why', prompt: 'Why?' }]
   const { answers, detail } = await open({ [DETAIL]: { ...activity, status: 'OPEN', questions } })
   const membership = inSetup(() => useMembership(() => detail.data!, detail, `/activities/${ID}`))

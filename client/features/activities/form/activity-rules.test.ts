@@ -8,7 +8,7 @@ test.each([
   [-3, 2],
   [1000, 150],
   [Infinity, 2],
-])('%s wanted members become %s', (typed, members) => {
+])('a wanted number of %s members becomes %s', (typed, members) => {
   expect(clampCapacity(typed)).toBe(members)
 })
 
@@ -16,7 +16,7 @@ test.each([
   ['My Cool  Raid!', 'my-cool-raid', 'my-cool-raid'],
   [' Raid ', '-raid-', 'raid'],
   ['Ünïcode', 'ncode', 'ncode'],
-])('"%s" is typed as %s and stored as %s', (text, typed, stored) => {
+])('"%s" is shown as %s while typing, and stored as %s', (text, typed, stored) => {
   expect([slugWhileTyping(text), trimSlug(slugWhileTyping(text))]).toEqual([typed, stored])
 })
 

@@ -6,7 +6,7 @@ import { usePlayerRanges } from './player-ranges.ts'
 
 afterEach(() => vi.useRealTimers())
 
-test('two sliders moved at once narrow the list together, and not once their page is left', async () => {
+test('moving both sliders filters the list once, and not after the page has been left', async () => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   const { calls } = fakeService({})

@@ -16,7 +16,7 @@ const stored = {
   queueEnabled: true,
 } as Partial<Activity> as Activity
 
-test('only what the host changed is sent', () => {
+test('only fields that the host has changed are sent', () => {
   const edited = editActivity(stored, () => 3)
   expect(edited.changes()).toEqual({})
   edited.fields.title = ' Day shift '
@@ -28,7 +28,7 @@ test('only what the host changed is sent', () => {
   expect(edited.changes()).toMatchObject({ joinInstructionType: 'URL', joinInstructionValue: 'https://play.test' })
 })
 
-test('a stored time comes back unchanged from its field', () =>
+test('a stored time stays the same when it is shown in its field', () =>
   expect(writeServiceTime(new Date(localTimeOf(tomorrow)))).toBe(tomorrow))
 
 test.each([

@@ -29,7 +29,7 @@ const waiting = (id: string, second: number) => ({
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('many who come at once are read once, and wait in the order in which they came', async () => {
+test('several changes at once only load the list once, and the queue is sorted by time', async () => {
   const { answers, count } = fakeService({
     [`GET ${ACTIVITY}`]: managed,
     [`GET ${ACTIVITY}/members`]: [],
@@ -45,7 +45,7 @@ test('many who come at once are read once, and wait in the order in which they c
   expect(count(`GET ${ACTIVITY}/members`)).toBeLessThanOrEqual(3)
 })
 
-test('an activity whose time is up is over on its open page, too', async () => {
+test('an open page shows that the activity has ended when its time is up', async () => {
   const { answers } = fakeService({ [`GET ${ACTIVITY}`]: managed, [`GET ${ACTIVITY}/members`]: [] })
   const management = inSetup(() => useManagement(ID))
   await vi.waitFor(() => expect(management.activity).toBeDefined())
@@ -54,7 +54,7 @@ test('an activity whose time is up is over on its open page, too', async () => {
   await vi.waitFor(() => expect(management.isArchived).toBe(true))
 })
 
-test('what another window has changed shows once the service refuses a deed', async () => {
+test('a change from another window is shown after the service has refused an action', async () => {
   const { answers } = fakeService({
     [`GET ${ACTIVITY}`]: managed,
     [`GET ${ACTIVITY}/members`]: [],

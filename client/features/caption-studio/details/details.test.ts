@@ -41,7 +41,7 @@ function open() {
   return { panel, link, settleCloudCopy, share, settle: (result: UploadResult) => answers.shift()?.(result) }
 }
 
-test('a link leads to the clip as it is now, however often it is asked for', async () => {
+test('a link always leads to the latest version of the clip, and is only created once', async () => {
   const { panel, link, settleCloudCopy, share, settle } = open()
   await link()?.trigger('click')
   await panel.vm.shareLink()
@@ -52,7 +52,7 @@ test('a link leads to the clip as it is now, however often it is asked for', asy
   expect(share.mock.calls).toMatchObject([[{ url: expect.stringContaining('/clips/shared/token'), title: 'a' }]])
 })
 
-test('a link that comes after the page went on to another clip is not shared there', async () => {
+test('a link that arrives after another clip was opened is not shared', async () => {
   const { panel, link, settleCloudCopy, share, settle } = open()
   await link()?.trigger('click')
   await panel.setProps({ clip: clipWith('b') })

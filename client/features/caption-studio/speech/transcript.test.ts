@@ -8,7 +8,7 @@ const lines = [
   { startSec: 2, endSec: 4, text: 'Hold' },
 ]
 
-/** Types into the first line. */
+/** Types into the first line of a transcript. */
 async function typeInto() {
   const transcript = mount(CaptionTranscript, {
     props: { cues: lines, selectedIndex: 0, editable: true, autoScroll: false, activeIndex: undefined },
@@ -37,7 +37,7 @@ test.each<[string, leave: (typed: Typed) => unknown, events: object]>([
   expect({ keep, commit, close }).toEqual(events)
 })
 
-test('a line that is split while it is open shows what is left of it', async () => {
+test('a line that is split while it is open shows the remaining text', async () => {
   const { transcript } = await typeInto()
   await transcript.get('textarea').setValue('Push')
   await transcript.setProps({ cues: [{ startSec: 0, endSec: 1, text: 'Pu' }, ...lines.slice(1)] })
@@ -46,7 +46,7 @@ test('a line that is split while it is open shows what is left of it', async () 
   expect(transcript.emitted('keep')).toBeUndefined()
 })
 
-test('of a long list, only the lines that begin or end are drawn anew as the clip plays', async () => {
+test('while the clip plays, only the lines that begin or end are drawn again', async () => {
   const drawn: number[] = []
   const cues = Array.from({ length: 100 }, (_, sec) => ({
     startSec: sec,

@@ -5,7 +5,7 @@ import StudioTimeline from './StudioTimeline.vue'
 
 const COUNT = 2000
 
-test('thousands of captions are not drawn anew while the playhead moves, and those that hide each other are plain', async () => {
+test("thousands of captions aren't drawn again with the playhead, and covered ones have no content", async () => {
   let reads = 0
   const cues = Array.from({ length: COUNT }, (_, sec) => ({
     startSec: sec,
@@ -33,7 +33,7 @@ test('thousands of captions are not drawn anew while the playhead moves, and tho
   })
   const chips = timeline.findAll('[data-testid=caption-chip]')
   const edges = () => timeline.findAll('[data-testid=caption-start]').length
-  await vi.waitFor(() => expect(edges()).toBe(1)) // the last one has nothing after it
+  await vi.waitFor(() => expect(edges()).toBe(1)) // the last one has no neighbour
   expect([chips.length, chips[1000]?.attributes('aria-label')]).toEqual([COUNT, 'Caption: Line 1000'])
 
   reads = 0

@@ -22,7 +22,7 @@ afterEach(() => {
 const choose = (choices: object) => ({ getClipCloudChoices: async () => ({ answered: true, ...choices }) })
 const saved = async (id: string): Promise<UploadResult> => ({ ok: true, status: 201, cloudClipId: `cloud-${id}` })
 
-test('clips go up one at a time, and a full cloud ends the pass with one warning', async () => {
+test('clips are uploaded one at a time, and a full cloud ends this with one warning', async () => {
   let running = 0
   let most = 0
   const sent: string[] = []
@@ -47,7 +47,7 @@ test('clips go up one at a time, and a full cloud ends the pass with one warning
   expect([sent, toasts.length]).toEqual([['a', 'b', 'b'], 1])
 })
 
-test('choices that cannot be read start nothing and ask nothing, until they can', async () => {
+test('if the choices cannot be loaded, nothing is uploaded or asked until they can', async () => {
   const importClipToCloud = vi.fn<typeof saved>(saved)
   const getClipCloudChoices = vi
     .fn<() => Promise<object>>()
@@ -59,7 +59,7 @@ test('choices that cannot be read start nothing and ask nothing, until they can'
   await vi.waitFor(() => expect(importClipToCloud).toHaveBeenCalledTimes(3))
 })
 
-test('choices that cannot be saved stay open', async () => {
+test('if the choices cannot be saved, the question stays open', async () => {
   const { page } = await openPage({
     user: 'ada',
     settings: { ...choose({ answered: false }), setClipCloudChoices: () => Promise.reject(new Error('disk full')) },
@@ -69,7 +69,7 @@ test('choices that cannot be saved stay open', async () => {
   expect([page.cloudSettings.isDue.value, toasts.length]).toEqual([true, 1])
 })
 
-test('a file leaves this PC only when the cloud has shown its copy and nothing else needs it', async () => {
+test('a file is deleted here only if its copy is in the cloud and nothing else needs the file', async () => {
   stored.clips = [clipWith({ id: 'plain' }), clipWith({ id: 'original', hasOriginal: true }), clipWith({ id: 'open' })]
   stored.screenshots = [screenshotWith({ id: 'shot' })]
   const deleted: string[] = []
@@ -101,7 +101,7 @@ test('a file leaves this PC only when the cloud has shown its copy and nothing e
   expect(deleted).toEqual(['plain', 'open', 'shot'])
 })
 
-test('away from the library, captures go up once no game runs, and leave this PC when the player is back', async () => {
+test('away from the library, captures are uploaded after the game, and deleted once the player is back', async () => {
   const sent: string[] = []
   let isPlaying = true
   const media = {

@@ -9,7 +9,7 @@ test.each([
   [-1, 0],
   [undefined, 100],
   [Number.NaN, 100],
-])('a gain of %s shows as %i %%', (gain, percent) => {
+])('a gain of %s is shown as %i %%', (gain, percent) => {
   expect(gainToPercent(gain)).toBe(percent)
   expect(gainToPercent(percentToGain(percent))).toBe(percent)
 })

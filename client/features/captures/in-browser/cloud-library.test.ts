@@ -37,7 +37,7 @@ async function open() {
   return { library, idsOf }
 }
 
-test('pages are looked through until a clip of the chosen source comes', async () => {
+test('pages are loaded until there is a clip from the chosen source', async () => {
   const service = fakeService({
     [CLIPS(0)]: pageOf(0, 40),
     [CLIPS(1)]: pageOf(40, 40),
@@ -50,7 +50,7 @@ test('pages are looked through until a clip of the chosen source comes', async (
   expect(service.count(CLIPS(3))).toBe(0)
 })
 
-test('filters ask the service anew, while "By date" only orders what is there', async () => {
+test('filters load the list again, while "By date" only sorts the loaded clips', async () => {
   const service = fakeService({
     [CLIPS(0)]: [clipWith(0, { capturedAt: '2026-04-01' }), clipWith(1), clipWith(2, { pinned: true })],
     [CLIPS(0, '&search=boss')]: [clipWith(7)],
@@ -66,7 +66,7 @@ test('filters ask the service anew, while "By date" only orders what is there', 
   expect(idsOf()).toEqual(['c7'])
 })
 
-test('a clip that the service still makes shows once it is done', async () => {
+test('a clip that the service is still making appears once it is ready', async () => {
   vi.useFakeTimers()
   fakeService({ [CLIPS(0)]: [clipWith(1, { status: 'PROCESSING' })], 'GET /api/cloud-clips/c1': clipWith(1) })
   const { library } = await open()
@@ -85,7 +85,7 @@ test.each([
   expect(swipeOf(x, y)).toBe(expected)
 })
 
-test('a turn of the wheel is one step, however long it runs on', () => {
+test('one turn of the wheel is one step, even if its events continue for a while', () => {
   let now = 0
   const turn = createWheelSteps(() => now)
   expect([turn(70), turn(70), turn(200)]).toEqual([undefined, 'next', undefined])
@@ -97,11 +97,11 @@ test.each([
   ['Crème  brûlée_run!', 'https://files/a/b.MOV?token=x.y', 'Creme-brulee-run.mov'],
   ['🔥🔥', 'https://files/clip', 'kestova-clip.mp4'],
   [`${'a'.repeat(59)} b`, 'https://files/a.webm#t=1', `${'a'.repeat(59)}.webm`],
-])('"%s" is exported as a file with a name of its own', (title, address, expected) => {
+])('"%s" is exported with a matching file name', (title, address, expected) => {
   expect(exportFileName(title, address)).toBe(expected)
 })
 
-test('a phone hands out one file at a time, and tells closing the sheet from a failure', async () => {
+test('a phone keeps one exported file at a time, and a closed share sheet is not a failure', async () => {
   const removed: string[] = []
   const share = vi.fn<() => Promise<{ completed: boolean }>>(async () => ({ completed: true }))
   const cache = {

@@ -7,7 +7,7 @@ import { filterLibrary, groupGames, sortLibrary } from './library-view.ts'
 const everything = { game: ALL, experience: ALL, search: '' }
 const idsOf = (items: readonly { id: string }[]) => items.map(({ id }) => id).join(' ')
 
-test('all spellings of a game are one game, under its usual name', () => {
+test('all spellings of a game count as one game, with its most common name', () => {
   const clips = ['Apex Legends', 'VALORANT', 'Valorant', 'valorant ', 'Valorant'].map((game) => clipWith({ game }))
   const games = groupGames(clips)
   expect(games.map(({ label, count }) => [label, count])).toEqual([
@@ -36,7 +36,7 @@ test.each<[SortKey, string]>([
   ['game', 'pinned short render old'],
   ['size', 'pinned old render short'],
   ['duration', 'pinned old short render'],
-])('sorted by %s, what is pinned leads', (sort, order) => {
+])('sorted by %s, pinned clips come first', (sort, order) => {
   const items = [
     clipWith({ id: 'old', capturedAt: '2026-01-01', game: 'Zed', fileSize: 9000, durationSec: 90 }),
     clipWith({ id: 'render', capturedAt: '2026-01-01', renderedAt: '2026-04-01', game: 'beta' }),
@@ -46,21 +46,21 @@ test.each<[SortKey, string]>([
   expect(idsOf(sortLibrary(items, sort, ({ id }) => id === 'pinned'))).toBe(order)
 })
 
-test('in one game, experiences come by name and before the rest', () => {
+test('within a game, experiences are sorted by name and come before other clips', () => {
   const made = ['Obby', 'Bee'].map((name) =>
     clipWith({ id: name, ugc: { platform: 'ROBLOX', platformExperienceId: name, name } }),
   )
   expect(idsOf(sortLibrary([clipWith(), ...made], 'game', () => false))).toBe('Bee Obby clip')
 })
 
-test('what a friend sent is neither recorded nor imported', () => {
+test('a clip sent by a friend counts as neither recorded nor imported', () => {
   const items = [clipWith({ id: 'own' }), clipWith({ id: 'medal', sourceId: 'medal' }), clipWith({ id: 'sent' })]
   const shownFor = (source: 'kestova' | 'imported' | 'shared') =>
     idsOf(filterSource(items, source, ({ id }) => id === 'sent'))
   expect([shownFor('kestova'), shownFor('imported'), shownFor('shared')]).toEqual(['own', 'medal', 'sent'])
 })
 
-test('days group by how far they are', () => {
+test('items are grouped by how long ago they were captured', () => {
   const now = new Date(2026, 4, 20, 0, 30)
   const times = [new Date(2026, 4, 20), new Date(2026, 4, 19, 23), new Date(2026, 4, 14), new Date(2026, 4, 13, 23)]
   const groups = groupByRecency([...times, new Date(Number.NaN)], (time) => time.getTime(), now)

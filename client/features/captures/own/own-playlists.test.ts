@@ -27,8 +27,8 @@ beforeEach(() => {
   Object.assign(useAuthenticationStore(), { token: 'token', currentUser: { userId: 'me', displayName: 'me' } })
 })
 
-test('all of the playlists are listed, whatever becomes of the liked ones', async () => {
-  // One was changed while the pages were read, and came down a place.
+test("all own playlists are listed, even if the liked ones can't be loaded", async () => {
+  // A playlist that was changed while the pages were loaded is on both pages.
   fakeService({ [OWN(0)]: some(0, 50), [OWN(1)]: some(49, 5), [LIKED]: 500 })
   const { own, liked, search, sort, shownOwn } = inSetup(useOwnPlaylists)
   await vi.waitFor(() => expect([own.data?.length, liked.status]).toEqual([54, 'error']))
@@ -37,7 +37,7 @@ test('all of the playlists are listed, whatever becomes of the liked ones', asyn
   expect(shownOwn.value.map(({ playlistId }) => playlistId).join(' ')).toBe('p5 p15 p25 p35 p45 p50 p51 p52 p53')
 })
 
-test('a playlist is hidden from others, and one that is no longer liked leaves the list', async () => {
+test('a playlist can be made private, and one that is no longer liked leaves the list', async () => {
   const service = fakeService({
     [OWN(0)]: some(0, 1),
     [LIKED]: some(7, 2),
@@ -59,7 +59,7 @@ test('a playlist is hidden from others, and one that is no longer liked leaves t
   expect(liked.data?.map(({ playlistId }) => playlistId)).toEqual(['p8'])
 })
 
-test('counts that come after another player has signed in are dropped', async () => {
+test('counts that arrive after another player has signed in are ignored', async () => {
   fakeService({})
   const answers: (() => void)[] = []
   vi.stubGlobal('fetch', (url: string) => {

@@ -23,7 +23,7 @@ beforeEach(() => {
   Object.assign(useAuthenticationStore(), { token: 'token', currentUser: { userId: 'me', displayName: 'me' } })
 })
 
-test('reviews are found by game and words, sorted, and stay when deleting them fails', async () => {
+test('reviews can be searched and sorted, and stay in the list if deleting them fails', async () => {
   const { answers } = fakeService({
     [OWN]: [
       review('c', 2, 3, 'Gloamwood', 'Keep the SALT'),
@@ -44,6 +44,6 @@ test('reviews are found by game and words, sorted, and stay when deleting them f
   search.value = 'salt'
   expect(ids()).toBe('ca')
   expect([await deleteRating('a'), ids()]).toEqual([false, 'ca'])
-  answers['DELETE /api/ratings/a'] = 404 // an earlier try did it
+  answers['DELETE /api/ratings/a'] = 404 // an earlier try has deleted it
   expect([await deleteRating('a'), ids()]).toEqual([true, 'c'])
 })

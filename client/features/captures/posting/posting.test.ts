@@ -19,7 +19,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** A page whose host gives these answers, each once; the last one stays. */
+/** Opens the dialog for a clip. The host gives these answers in turn, and repeats the last one. */
 async function compose(
   answers: Partial<Record<'stage' | 'publish' | 'direct', (UploadResult | Promise<UploadResult>)[]>>,
 ) {
@@ -48,7 +48,7 @@ async function compose(
   return { ...opened, composer, calls, open }
 }
 
-test('the clip is sent while its post is written; Post publishes it and asks for nothing else', async () => {
+test('the clip is uploaded while its post is written, and Post only publishes it', async () => {
   const { calls, composer } = await compose({})
   expect([calls, composer.status.value?.text]).toEqual([['stage a'], 'Ready to post'])
   await composer.post()
@@ -74,7 +74,7 @@ test.each<[string, Parameters<typeof compose>[0], sizeMib: number, calls: string
   expect([calls.slice(1), composer.draft.value?.caption]).toEqual([expected, isPosted ? undefined : 'Written'])
 })
 
-test('a post goes on without its composer, and comes back as it was written when it fails', async () => {
+test('a post continues after its dialog is closed, and is opened again as it was written if it fails', async () => {
   let refuse!: (answer: UploadResult) => void
   const { calls, composer, open } = await compose({ publish: [new Promise((resolve) => (refuse = resolve)), OK] })
   const draft = composer.draft.value
@@ -93,13 +93,13 @@ test('a post goes on without its composer, and comes back as it was written when
   expect(toasts.at(-1)).toBe('Clip posted to Kestova')
 })
 
-/** Everything that the page knew is gone; what it has stored is not. */
+/** Reloads the page: everything is forgotten except what was stored. */
 async function reload() {
   forgetUser()
   return (await openPage({ user: 'ada' })).page.composer
 }
 
-test('what was written of a failed post outlives the page, until the player gives it up', async () => {
+test('the text of a failed post is kept after a reload, until the player discards it', async () => {
   const { composer } = await compose({ publish: [{ ok: false, status: 503, uploadId: 'u1' }] })
   const draft = composer.draft.value
   if (draft) Object.assign(draft, { caption: 'Look at this', game: null })
@@ -110,7 +110,7 @@ test('what was written of a failed post outlives the page, until the player give
   expect((await reload()).draft.value).toBeUndefined()
 })
 
-test('a post is not made by whoever signs in while its clip is on its way', async () => {
+test('if another player signs in while a clip is uploading, no post is made', async () => {
   let arrive!: (answer: UploadResult) => void
   const { calls, composer, page } = await compose({ stage: [new Promise((resolve) => (arrive = resolve))] })
   const posting = composer.post()
@@ -120,7 +120,7 @@ test('a post is not made by whoever signs in while its clip is on its way', asyn
   expect([calls, page.composer.draft.value]).toEqual([['stage a'], undefined])
 })
 
-test('a composer that is closed gives its upload up, even one that arrives later', async () => {
+test('closing the dialog cancels the upload, even if the upload finishes later', async () => {
   let arrive!: (answer: UploadResult) => void
   const { calls, composer } = await compose({ stage: [new Promise((resolve) => (arrive = resolve))] })
   composer.close()
@@ -142,7 +142,7 @@ test.each([
 test.each([
   ['a link', '/content?upload=a', undefined],
   ['a sign-in that came in between', '/content', { route: '/content', action: 'post-clip', payload: { clipId: 'a' } }],
-])('%s opens the composer once the library is read', async (_, address, wish) => {
+])('%s opens the dialog for the post once the library has loaded', async (_, address, wish) => {
   if (wish) sessionStorage.setItem('kestova_guest_resume', JSON.stringify(wish))
   const { page, router } = await openPage({ address, user: 'ada', media: { stageClipUpload: async () => STAGED } })
   expect([page.composer.draft.value?.item.id, router.currentRoute.value.query]).toEqual(['a', {}])

@@ -7,7 +7,7 @@ import { inSetup } from '../../../test/in-setup.ts'
 import { signIn } from '../test-page.ts'
 import { useStreamerQuestion } from './streamer-question.ts'
 
-test('the question to streamers gives way to whatever else greets the player', () => {
+test('the question to streamers is not asked while something else greets the player', () => {
   setActivePinia(createPinia())
   fakeBridge()
   signIn('mirelle')

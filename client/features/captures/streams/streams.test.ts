@@ -18,7 +18,7 @@ test.each([
   [[], 'Saved 3 clips to your library.'],
   [[10], 'Saved 2 of 3 clips. The rest could not be cut.'],
   [[0, 10, 20], 'Couldn’t trim this clip'],
-])('sections are cut one after another; with those at %j refused: %s', async (refused, told) => {
+])('sections are cut one after another; if those at %j fail: %s', async (refused, told) => {
   const steps: unknown[] = []
   const { page } = await openPage({
     media: {
@@ -33,7 +33,7 @@ test.each([
   expect([steps, toasts, page.edits.isLocked.value]).toEqual([[0, 1, 2], [told], false])
 })
 
-test('what is being saved goes on when the player leaves the page, and shows to who comes back', async () => {
+test('saving continues after the player has left the page, and is shown again when they return', async () => {
   const waiting: ((cut: object) => void)[] = []
   const media = { trimClip: () => new Promise((resolve) => waiting.push(resolve)) }
   const left = await openPage({ media })
@@ -49,7 +49,7 @@ test('what is being saved goes on when the player leaves the page, and shows to 
   expect([toasts, page.edits.isLocked.value]).toEqual([['Saved 2 clips to your library.'], false])
 })
 
-test('joined sections open as the clip that they became', async () => {
+test('joined sections are opened as one clip', async () => {
   const { page } = await openPage({
     media: {
       async trimClipSections() {
@@ -70,7 +70,7 @@ test.each([
     { ok: true, subclips: 1, skipped: 2 },
     ['Session exported — 1 clip ready for your editor.', '2 clips could not be cut and were left out.'],
   ],
-])('a session export that answers %j', async (answer, told) => {
+])('a session export with the answer %j', async (answer, told) => {
   const { page, bridge, tell } = await openPage()
   const waiting: ((answer: object) => void)[] = []
   const session = vi.fn<() => Promise<object>>(() => new Promise((resolve) => waiting.push(resolve)))
@@ -97,7 +97,7 @@ test.each<[HandoffTarget, { launch?: boolean }, boolean, string]>([
     false,
     'Premiere Pro was not found on this PC. a.xml is next to the recording — drag it into Premiere Pro.',
   ],
-])('a timeline for %s with %j, started: %s', async (target, how, launched, told) => {
+])('a timeline for %s with %j, editor started: %s', async (target, how, launched, told) => {
   const { page, bridge } = await openPage()
   Object.assign(bridge.export, { handoff: async () => ({ ok: true, fileName: 'a.xml', launched, moments: 3 }) })
   await page.exports.handOff(recording, { clipId: 'stream', target, moments: 'all', ...how })
@@ -112,14 +112,14 @@ test.each<[ClipExportTarget, object, string]>([
     { ok: true, folderName: 'Cuts', clips: 2, skipped: 0, launched: true },
     'CapCut is opening. Your clips are in Cuts, next to the recording — drag them into a project.',
   ],
-])('clips for %s that answer %j', async (target, answer, told) => {
+])('clips for %s with the answer %j', async (target, answer, told) => {
   const { page, bridge } = await openPage()
   Object.assign(bridge.export, { clips: async () => answer })
   await page.exports.exportClips(recording, { clipId: 'stream', target, moments: 'all' })
   expect(toasts).toEqual([told])
 })
 
-test('a stream that is being recorded shows until its first file does', async () => {
+test('a stream that is being recorded is shown until its first file is', async () => {
   const vod = {
     id: 'vod-one',
     sessionClientId: 'one',
@@ -139,7 +139,7 @@ test('a stream that is being recorded shows until its first file does', async ()
   expect(live.value).toBeUndefined()
 })
 
-test('where a recording is searched for laughter is asked once', async () => {
+test('the question where to search for laughter is asked once', async () => {
   const { page, bridge } = await openPage()
   let mode: string | null = null
   const found: string[] = []

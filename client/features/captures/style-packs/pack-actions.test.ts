@@ -20,7 +20,7 @@ test.each([
   [204, true],
   [404, true],
   [500, false],
-])('a saved template leaves this computer only with its place in the gallery: %i', async (status, isGone) => {
+])('a saved template is only deleted here if it is also removed from the saved ones: %i', async (status, isGone) => {
   const service = fakeService({ 'DELETE /api/style-packs/podium/save': status })
   const removed: string[] = []
   fakeBridge({
@@ -33,7 +33,7 @@ test.each([
   expect(service.calls.length).toBe(1)
 })
 
-test('a name that no template can have is refused before the program is asked', async () => {
+test('an invalid name is refused without asking the program', async () => {
   fakeBridge({ stylePacks: {} })
   const actions = inSetup(() => usePackActions(useInstalledStylePacks()))
   toasts.length = 0

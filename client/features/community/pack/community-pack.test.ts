@@ -26,7 +26,7 @@ async function openPack(listedVersionNumber: number, more = () => ({})) {
   return pack
 }
 
-test('a newer version is offered until the player keeps theirs, and again when the next one comes', async () => {
+test('a newer version is offered until the player declines it, and the next one is offered again', async () => {
   const pack = await openPack(3)
   const before = pack.offeredVersion
   pack.keep()
@@ -34,7 +34,7 @@ test('a newer version is offered until the player keeps theirs, and again when t
   expect([(await openPack(3)).offeredVersion, (await openPack(4)).offeredVersion]).toEqual([undefined, 4])
 })
 
-test('the owner sees when a preview is there', async () => {
+test('the owner is shown when a preview is finished', async () => {
   vi.useFakeTimers()
   const statuses = ['PENDING', 'READY']
   const pack = await openPack(1, () => ({ owner: true, version: { previewStatus: statuses.shift() } }))
@@ -42,13 +42,20 @@ test('the owner sees when a preview is there', async () => {
   expect(pack.detail?.version?.previewStatus).toBe('READY')
 })
 
-test('a template is taken out again without a sign-in', async () => {
+test('a template can be removed again without signing in', async () => {
   const pack = await openPack(3)
   await pack.remove()
   expect(pack.detail).toMatchObject({ savedVersionNumber: null, saveCount: 0 })
 })
 
-test('of a definition that nobody has checked, only what is known is listed', () => {
+test('a template that its author has taken back meanwhile is shown as gone', async () => {
+  const pack = await openPack(3)
+  fakeService({})
+  await pack.remove()
+  expect(pack.status).toBe('not-found')
+})
+
+test('unknown parts of a template are left out of the list', () => {
   const parts = shownParts({
     elements: [null, { type: 'script' }, { id: 'a', type: 'text', name: {} }, { id: 'b', type: 'star', name: 'Star' }],
     sounds: [{ id: 'd', name: 'Ding' }],

@@ -17,17 +17,17 @@ import {
 
 const PREVIEW_POLL_MS = 10_000
 
-/** Which version the player keeps though there is a newer one, by template. */
+/** The key for a newer version that the player has declined. */
 const keepKey = (packId: string) => `style-pack-keep:${packId}`
 
-/** A template with its versions. Without them its page stands all the same. */
+/** A template with its versions. If these can't be loaded, the page is shown without them. */
 async function readWithVersions(packId: string) {
   const [found, list] = await Promise.all([stylePackApi.getDetail(packId), stylePackApi.getVersions(packId)])
   if (found.status !== 'ok') return { status: found.status === 'not-found' ? 'not-found' : 'error' } as const
   return { status: 'ok', data: { detail: found.data, versions: list.status === 'ok' ? list.data : [] } } as const
 }
 
-/** One published template, and what its viewer can do with it. */
+/** A published template, and what its viewer can do with it. */
 export function useCommunityPack(packId: () => string) {
   const { t } = useI18n()
   const word = (key: string, values: Record<string, unknown> = {}) =>
@@ -60,7 +60,7 @@ export function useCommunityPack(packId: () => string) {
   )
   const show = (next: PackDetail) => read.put({ versions: [], ...read.data, detail: next })
 
-  /** One at a time. What comes of it shows only while its template still does. */
+  /** Only makes one request at a time. Its result is ignored if another template has been opened. */
   async function run<Data>(
     call: (id: string) => Promise<PackAnswer<Data>>,
     apply: (data: Data, shown: PackDetail) => void,
@@ -71,7 +71,9 @@ export function useCommunityPack(packId: () => string) {
     const answer = await call(id)
     busy.value = false
     if (answer.status !== 'ok') {
-      toast.showError((answer.status === 'conflict' && answer.message) || word('actionFailed'))
+      // Its author may have taken it back. Then the page says that it is gone.
+      if (answer.status === 'not-found') await read.refresh()
+      if (detail.value) toast.showError((answer.status === 'conflict' && answer.message) || word('actionFailed'))
       return
     }
     void syncCommunityPacks()
@@ -87,7 +89,7 @@ export function useCommunityPack(packId: () => string) {
     previewIndex,
     isLiveFailed,
     isRemoved: computed(() => detail.value?.status === 'REMOVED'),
-    /** The version that the player could take in place of their own. */
+    /** The newer version that replaces the player's, if they want it. */
     offeredVersion: computed(() => {
       const { owner, savedVersionNumber: saved, listedVersionNumber: listed } = detail.value ?? {}
       if (owner || !saved || !listed || saved >= listed || keptVersion.value === listed) return undefined

@@ -15,7 +15,7 @@ const clip = (cloudClipId: string, facts: Partial<CloudClip> = {}): CloudClip =>
   ...facts,
 })
 
-test('clips stand under the day they were recorded on', () => {
+test('clips are grouped by the day on which they were recorded', () => {
   const recorded = ['2026-05-10T00:00:00', '2026-05-09T23:59:00', '2026-05-04T00:00:00', '2026-05-03T23:59:00', 'never']
   const clips = recorded.map((capturedAt) => clip(capturedAt, { capturedAt }))
   const groups = groupClipsByAge(clips, new Date('2026-05-10T08:00:00'))
@@ -41,7 +41,7 @@ test.each([
   expect(after.map(({ cloudClipId }) => cloudClipId)).toEqual(expected)
 })
 
-test('an item moves only to a place that there is', () => {
+test('an item can only be moved to an existing position', () => {
   expect([moveItem(['a', 'b', 'c'], 0, 2), moveItem(['a', 'b'], 1, 2), moveItem(['a', 'b'], 0, -1)]).toEqual([
     ['b', 'c', 'a'],
     ['a', 'b'],
@@ -49,7 +49,7 @@ test('an item moves only to a place that there is', () => {
   ])
 })
 
-test('a game counts once however it is written, and one unknown length hides the sum', () => {
+test('spellings of a game count once, and a single unknown length hides the total', () => {
   const clips = [
     clip('a', { gameName: 'Rocket League', durationSec: 10 }),
     clip('b', { gameName: 'rocket-league', durationSec: 5 }),

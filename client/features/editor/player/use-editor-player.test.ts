@@ -22,13 +22,13 @@ function openPlayer(files: () => readonly PlayedFile[] = () => ONE_FILE) {
 
 const tell = (video: HTMLVideoElement, name: string) => video.dispatchEvent(new Event(name))
 
-/** What the page does when another file is to play. */
+/** Acts as the page does when another file should play. */
 function load(player: ReturnType<typeof openPlayer>, video: HTMLVideoElement) {
   video.setAttribute('src', player.src ?? '')
   tell(video, 'loadedmetadata')
 }
 
-/** A video of ten seconds that seeks only when the test says so. */
+/** A fake video of ten seconds. A seek only ends when the test says so. */
 function videoOf(player: ReturnType<typeof openPlayer>, videoWidth = 320) {
   const video = Object.defineProperties(document.createElement('video'), {
     duration: { value: 10 },
@@ -43,7 +43,7 @@ function videoOf(player: ReturnType<typeof openPlayer>, videoWidth = 320) {
   return video
 }
 
-test('the playhead waits where it was put last, while the video still looks for an earlier place', () => {
+test('the playhead stays at the last requested position while the video is still seeking an earlier one', () => {
   const player = openPlayer()
   const video = videoOf(player)
   player.seek(2)
@@ -56,14 +56,14 @@ test('the playhead waits where it was put last, while the video still looks for 
   expect(video.currentTime).toBe(7)
 })
 
-test('a clip that has only sound in this browser cannot be played', () => {
+test('a clip of which the browser can only play the sound counts as failed', () => {
   const [seen, heard] = [openPlayer(), openPlayer()]
   videoOf(seen)
   videoOf(heard, 0)
   expect([seen.failed, heard.failed]).toEqual([false, true])
 })
 
-test('what the clip before still tells does not count for the next one', () => {
+test('late events of the previous clip are ignored', () => {
   const player = openPlayer()
   const before = videoOf(player)
   player.reset()
@@ -73,7 +73,7 @@ test('what the clip before still tells does not count for the next one', () => {
   expect(player.failed).toBe(false)
 })
 
-test('the next clip plays as loud as the one before', () => {
+test('the next clip has the same volume', () => {
   const player = openPlayer()
   const video = videoOf(player)
   player.setVolume(0.3)
@@ -82,7 +82,7 @@ test('the next clip plays as loud as the one before', () => {
   expect(videoOf(player).volume).toBe(0.3)
 })
 
-test('a recording that could not be played yet plays once it is ready', () => {
+test('a recording that could not be played yet can be played once it is ready', () => {
   const files = shallowRef([{ src: 'stream.mkv', fromSec: 0, untilSec: Infinity }])
   const player = openPlayer(() => files.value)
   tell(videoOf(player), 'error')
@@ -96,12 +96,12 @@ test('a recording that could not be played yet plays once it is ready', () => {
 
 const THREE_FILES = [0, 10, 20].map((fromSec) => ({ src: `${fromSec}.mp4`, fromSec, untilSec: fromSec + 10 }))
 
-test('a recording of which one file is gone plays the others', () => {
+test('if one file of a recording is missing, the others can still be played', () => {
   const player = openPlayer(() => THREE_FILES)
   const video = videoOf(player)
   player.seek(14)
   tell(video, 'error')
-  player.attach(null) // the page shows what is wrong in its place
+  player.attach(null) // the page replaces the video by an error message
   player.seek(17)
   expect(player.failed).toBe(true)
   player.seek(24)
@@ -109,14 +109,14 @@ test('a recording of which one file is gone plays the others', () => {
   expect(videoOf(player).currentTime).toBe(4)
 })
 
-test('a recording of several files plays as one', () => {
+test('a recording in several files is played as one', () => {
   const player = openPlayer(() => THREE_FILES)
   const video = videoOf(player)
   expect(player.duration).toBe(30)
 
   player.seek(14)
   player.seek(24)
-  tell(video, 'timeupdate') // still of the file before
+  tell(video, 'timeupdate') // an event of the previous file
   expect([player.src, player.time]).toEqual(['20.mp4', 24])
   load(player, video)
   expect(video.currentTime).toBe(4)
@@ -127,7 +127,7 @@ test('a recording of several files plays as one', () => {
   expect([player.src, player.time, player.paused]).toEqual(['10.mp4', 10, false])
 })
 
-test('the last file that is left of a stream plays at its own time', () => {
+test('the only remaining file of a stream starts at its own time', () => {
   const files = [{ mediaUrl: 'b.mp4', fromSec: 600, untilSec: 610 }]
   const player = openPlayer(() => playedFiles({ mediaUrl: 'b.mp4', vod: { files } } as unknown as LibraryClip))
   const video = videoOf(player)

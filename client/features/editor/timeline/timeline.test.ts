@@ -7,15 +7,13 @@ test.each([
   [-1, 10, 0],
   [2.5, 10, 25],
   [3, 0, 0],
-])('%s s lie on a timeline of %s s at %s %%', (sec, length, percent) =>
-  expect(timeToPercent(sec, length)).toBe(percent),
-)
+])('second %s of %s is at %s %%', (sec, length, percent) => expect(timeToPercent(sec, length)).toBe(percent))
 
 test.each([
   ['a clip too short to trim', { startSec: 0, endSec: 0.4 }, 0.4, [0, 0, 0.4, 0.4]],
   ['a span shorter than half a second', { startSec: 2, endSec: 2.3 }, 10, [0, 1.8, 2.5, 10]],
   ['no length yet', { startSec: 0, endSec: 0 }, 0, [0, 0, 0, 0]],
-])('where the handles of %s may go', (_, span, length, expected) => {
+])('the limits for the ends of %s', (_, span, length, expected) => {
   const { start, end } = handleBounds(span, length)
   expect([start.min, start.max, end.min, end.max].map((sec) => Number(sec.toFixed(3)))).toEqual(expected)
 })
@@ -31,12 +29,12 @@ test.each([
   expect(dragSpan(kind, span, atSec, limits)).toEqual({ startSec, endSec })
 })
 
-test('a pointer beside the timeline counts as its end, unless it moves a handle', () => {
+test('a pointer outside of the timeline counts as its end, unless it drags a handle', () => {
   const timeline = { getBoundingClientRect: () => ({ left: 100, width: 200 }) } as Element
   expect([pointerSeconds(timeline, 50, 10), pointerSecondsFree(timeline, 50, 10)]).toEqual([0, -2.5])
 })
 
-test('a zoomed timeline asks for the tiles under its view first, and for no frames behind the end', () => {
+test('a zoomed timeline loads the visible tiles first, and no frames beyond the end', () => {
   const [durationSec, view] = [1000, { startSec: 600, endSec: 700 }]
   const stepSec = tileStepSec(durationSec, view, { width: 960, height: 54 }) ?? 0
   expect(durationSec / 12 / stepSec).toBe(8)
@@ -46,5 +44,5 @@ test('a zoomed timeline asks for the tiles under its view first, and for no fram
   expect([last?.frames, last?.endSec]).toEqual([10, 130])
 })
 
-test('the strip of the whole clip is sharp enough until the view is half as long', () =>
+test('the strip of the whole clip is sharp enough while all of it is visible', () =>
   expect(tileStepSec(100, { startSec: 0, endSec: 100 }, { width: 900, height: 56 })).toBeUndefined())

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { useFilmstripTiles } from './use-filmstrip-tiles.ts'
 
-test('a zoomed timeline loads the tiles in its middle first, and starts anew for another recording', async () => {
+test('a zoomed timeline loads the tiles in its middle first, and starts again for another recording', async () => {
   const asked: number[] = []
   const lane = ref<HTMLElement | null>(null)
   const source = ref('first')

@@ -7,7 +7,7 @@ test.each([
   [75.3, '1:15.3'],
   [720, '12:00.0'],
   [-3, '0:00.0'],
-])('%s s read %s', (seconds, text) => expect(formatTimeField(seconds)).toBe(text))
+])('%s s is shown as %s', (seconds, text) => expect(formatTimeField(seconds)).toBe(text))
 
 test.each([
   ['75', 75],
@@ -19,4 +19,4 @@ test.each([
   ['', undefined],
   ['-5', undefined],
   ['5:', undefined],
-])('"%s" means %s s', (text, seconds) => expect(parseTimeField(text)).toBe(seconds))
+])('"%s" is read as %s s', (text, seconds) => expect(parseTimeField(text)).toBe(seconds))

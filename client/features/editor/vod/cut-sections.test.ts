@@ -20,7 +20,7 @@ test.each([
   [sections([0, 60]), 60, [], [false]],
   [sections([0, 5], [8, 60]), 60, [5, 8], [false, true, false]],
   [[], 60, [], [true]],
-])('%j of %s s are stored as they come back', (list, durationSec, points, removed) => {
+])('%j of %s s are the same after storing and reading', (list, durationSec, points, removed) => {
   expect(cutPlanFromSections(list, durationSec)).toEqual({ points, removed })
   expect(sectionsFromCutPlan({ points, removed }, durationSec)).toEqual(list)
 })
@@ -29,9 +29,9 @@ test.each([
   ['one piece too few', { points: [10], removed: [true] }],
   ['points that go back', { points: [10, 5], removed: [true, false, true] }],
   ['a piece too short for a clip', { points: [10, 10.5], removed: [true, false, true] }],
-])('%s makes no section', (_, plan) => expect(sectionsFromCutPlan(plan, 60)).toEqual([]))
+])('an invalid plan with %s is read as no sections', (_, plan) => expect(sectionsFromCutPlan(plan, 60)).toEqual([]))
 
-test('a new cut takes what is free: at a minute before the next one, a minute; right before it, nothing', () => {
+test('a new section is one minute long if there is room, otherwise shorter, and is not added without any', () => {
   const first = addSectionAt([], 120, defaultSectionLengthSec(600), 600)
   expect(first).toEqual(sections([120, 180]))
   for (const atSec of [119.5, 150, 600, -1]) expect(addSectionAt(first, atSec, 60, 600)).toBe(first)
@@ -40,7 +40,7 @@ test('a new cut takes what is free: at a minute before the next one, a minute; r
 
 const around = (atSec: number) => ({ startSec: atSec - 12, endSec: atSec + 6 })
 
-test('a section around a moment keeps to the room between its neighbours', () => {
+test('a section around a moment ends at its neighbours', () => {
   const list = sections([0, 10], [10.8, 20])
   expect(addSectionAround(list, 10.5, around(10.5), 60)).toBe(list)
   expect(addSectionAround(list, 25, around(25), 60)).toEqual([...list, ...sections([20, 31])])
@@ -56,7 +56,7 @@ test.each([
   expect(moved[1]?.[`${edge}Sec`]).toBe(stopsAt)
 })
 
-test('the neighbours of a section, or of the playhead', () => {
+test('the neighbours of the active section, or of the playhead if none is active', () => {
   const list = sections([10, 20], [30, 40])
   const from = (activeIndex: number | undefined, atSec: number) =>
     ([-1, 1] as const).map((direction) => neighbourSection(list, { activeIndex, atSec }, direction))
@@ -70,6 +70,6 @@ test('the neighbours of a section, or of the playhead', () => {
 
 const clips = (count: number) => Array.from({ length: count }, (_, n) => ({ startSec: n * 10 + 5, endSec: n * 10 + 8 }))
 
-test('a recording keeps 250 clips that do not touch', () => {
+test('a recording can store 250 sections that do not touch', () => {
   expect([fitsCutPlan(clips(250), 9000), fitsCutPlan(clips(251), 9000)]).toEqual([true, false])
 })

@@ -26,7 +26,7 @@ test.each([
   ['offers', 0.3, 1, { available: true }, 'No download. Audio is deleted after.'],
   ['does not offer', 61.2, 62, { available: false }, 'Not available right now.'],
   ['is too busy', 5, 5, 503, 'Not available right now.'],
-])('the service %s to listen to %d seconds', async (_, length, seconds, answer, text) => {
+])('the service %s to search %d seconds', async (_, length, seconds, answer, text) => {
   fakeService({ [QUOTE + seconds]: answer })
   const dialog = await open(length)
   expect([hint(), option('cloud')?.disabled]).toEqual([text, !text.startsWith('No download')])
@@ -37,7 +37,7 @@ test.each([
 test.each([
   [null, true, 'Not available right now.'],
   [16_093_355, false, 'Free. One 16 MB download.'],
-])('a build that listens by itself says what it fetches for that: %s bytes', async (bytes, isClosed, text) => {
+])('searching on this PC shows the size of its download: %s bytes', async (bytes, isClosed, text) => {
   fakeService({ [`${QUOTE}5`]: { available: true } })
   fakeBridge({ vod: { localScanBytes: async () => bytes } })
   await open(5)
@@ -45,7 +45,7 @@ test.each([
   expect(option('local')?.textContent).toContain(text)
 })
 
-test('an answer about another recording is not taken for this one', async () => {
+test('an answer for another recording is ignored', async () => {
   fakeService({})
   const asked: ((answer: Response) => void)[] = []
   vi.stubGlobal('fetch', () => new Promise<Response>((resolve) => asked.push(resolve)))

@@ -22,11 +22,11 @@ const noted = (externalId: string, sec: number, source: 'TWITCH_MARKER' | 'SOCIA
   label: null,
 })
 
-test('goals that a game reports again within three seconds count once', () => {
+test('a goal that the game reports again within three seconds counts once', () => {
   expect(idsOf(sampleStream({ moments: [0, 2, 4].map(goal) }))).toEqual(['goal-0', 'goal-4'])
 })
 
-test('moments of the service stand where they were recorded, and nowhere if they were not', () => {
+test('the service’s moments are shown where they were recorded, and left out if they weren’t', () => {
   const t0Ms = 1_000_000
   const segment = { path: '', container: 'mp4' as const, sizeBytes: 1, endedMs: null }
   const vod = sampleStream({
@@ -92,7 +92,7 @@ test.each([
   expect(marks.map(({ moments, atSec }) => [moments.length, atSec])).toEqual(expected)
 })
 
-test('a whole evening of moments of all kinds stays readable', () => {
+test('a thousand moments of several kinds are drawn as separate marks without losing any', () => {
   const moments = Array.from({ length: 1000 }, (_, n) => ({
     ...kill(n * 21.6),
     category: ['kill', 'ace', 'goal'][n % 3] ?? '',

@@ -13,7 +13,7 @@ import {
 const HOURS = 4 * 3600
 const view = (startSec: number, endSec: number) => ({ startSec, endSec })
 
-test('zooming keeps the anchor in its place and ends at ten seconds', () => {
+test('zooming keeps the time under the pointer in place, and stops when ten seconds are visible', () => {
   const half = zoomView(fullView(100), 2, 20, 100)
   expect(half).toEqual(view(10, 60))
   expect(zoomView(half, 0.5, 0, 100)).toEqual(view(0, 100))
@@ -49,4 +49,4 @@ test.each([
   ])
 })
 
-test('a pan ends where the recording does', () => expect(panView(view(0, 50), 900, 100)).toEqual(view(50, 100)))
+test('the view stops at the end of the recording', () => expect(panView(view(0, 50), 900, 100)).toEqual(view(50, 100)))

@@ -15,7 +15,10 @@ afterEach(() => void vi.useRealTimers())
 
 const clipOf = (sessionClientId: string) => ({ id: sessionClientId, vod: { sessionClientId } }) as LibraryClip
 
-/** The editor on a recording, of ten minutes unless told otherwise. The host keeps what it is sent until it `refuses`. */
+/**
+ * Opens the editor with a recording, by default of ten minutes. The fake host stores all changes unless `refuses` is
+ * set.
+ */
 async function openEditor(facts: Partial<VodRecord> = {}, duration = 600) {
   const host = { record: sampleStream(facts), refuses: false }
   const keep = (field: keyof VodRecord) =>
@@ -49,7 +52,7 @@ async function openEditor(facts: Partial<VodRecord> = {}, duration = 600) {
 
 const section = (startSec: number, endSec: number) => ({ startSec, endSec })
 
-test('cuts that follow each other quickly are stored once, and at once when the player leaves', async () => {
+test('several quick changes are stored once, and the last one at once when another recording is opened', async () => {
   const { editor, vod, clip } = await openEditor()
   for (const endSec of [20, 30, 40]) editor.setSections([section(10, endSec)])
   await vi.advanceTimersByTimeAsync(400)
@@ -63,7 +66,7 @@ test('cuts that follow each other quickly are stored once, and at once when the 
   expect(editor.record?.id).toBe('vod-two')
 })
 
-test('what the player has begun stays when the service takes the stream in meanwhile', async () => {
+test('selection and sections are kept when the service recognises the stream', async () => {
   const moments = [{ externalId: 'kill', atMs: 0, offsetMs: 5000, category: 'kill', source: 'gep' as const }]
   const { editor, clip } = await openEditor({ moments })
   editor.selection.toggle('kill')
@@ -74,7 +77,7 @@ test('what the player has begun stays when the service takes the stream in meanw
   expect(editor.sections).toEqual([section(100, 160)])
 })
 
-test('what the host refuses is taken back', async () => {
+test('a change that the host refuses is undone', async () => {
   const moments = [{ externalId: 'kill', atMs: 0, offsetMs: 5000, category: 'kill', source: 'gep' as const }]
   const { editor, host } = await openEditor({ moments, pins: [{ id: 'old', offsetSec: 1 }] })
   host.refuses = true
@@ -91,7 +94,7 @@ test('what the host refuses is taken back', async () => {
   expect(editor.sections).toEqual([])
 })
 
-test('a pin takes the next free name, and none is added past the two hundredth', async () => {
+test('a marker gets the next free name, and there can be at most two hundred', async () => {
   const { editor, host } = await openEditor({ pins: [{ id: 'a', offsetSec: 1, label: 'Marker 2' }] })
   await editor.edits.addPin(2)
   expect(host.record.pins?.at(-1)?.label).toBe('Marker 3')
@@ -100,7 +103,7 @@ test('a pin takes the next free name, and none is added past the two hundredth',
   expect(full.vod.setPins).not.toHaveBeenCalled()
 })
 
-test('a section without a moment can go into an export, until it is cut elsewhere', async () => {
+test('a section without moments can be exported, until it is removed', async () => {
   const moments = [{ externalId: 'kill', atMs: 0, offsetMs: 5000, category: 'kill', source: 'gep' as const }]
   const { editor } = await openEditor({ moments })
   editor.setSections([section(0, 11), section(100, 160)])
@@ -112,7 +115,7 @@ test('a section without a moment can go into an export, until it is cut elsewher
   expect([...editor.selection.selected]).toEqual(['kill'])
 })
 
-test('around the moments of a long stream as many sections are cut as it can keep', async () => {
+test("cutting around all moments of a long stream stops when it can't store more sections", async () => {
   const moments = Array.from({ length: 400 }, (_, n) => ({
     externalId: `${n}`,
     atMs: 0,

@@ -7,7 +7,7 @@ import { testI18n } from '../../../test/i18n.ts'
 import type { CutSection } from './cut-sections.ts'
 import VodCutTimeline from './VodCutTimeline.vue'
 
-test('what lies above stays in its place with the first cut, and all cuts that are removed at once can come back', async () => {
+test('the area above stays in place when a first section is added, and removed sections can be restored', async () => {
   await page.viewport(1000, 600)
   const clips = shallowRef<readonly CutSection[]>([])
   const render = () =>
@@ -36,7 +36,7 @@ test('what lies above stays in its place with the first cut, and all cuts that a
 
   await page.getByRole('button', { name: 'Remove all' }).click()
   expect(clips.value).toEqual([])
-  await userEvent.keyboard('{Enter}') // the way back has the focus
+  await userEvent.keyboard('{Enter}') // the button that restores them has the focus
   expect(clips.value).toEqual(cuts)
   expect(height()).toBe(empty)
   shown.unmount()

@@ -16,7 +16,7 @@ const moments = Array.from({ length: MOMENTS }, (_, n): StreamMoment => ({
   category: 'kill',
 }))
 
-test('the keys go from moment to moment of a long stream, and the view goes along', async () => {
+test('the keys move from moment to moment of a long stream, and the view follows', async () => {
   const timeline = mount(VodMomentsTimeline, {
     props: {
       moments,
@@ -35,7 +35,7 @@ test('the keys go from moment to moment of a long stream, and the view goes alon
     attachTo: document.body,
   })
   await nextTick()
-  timeline.vm.zoomBy(HOURS) // as close as it gets
+  timeline.vm.zoomBy(HOURS) // zooms in as far as possible
   const marks = () => timeline.findAll<HTMLElement>('[data-timeline-window] button').map(({ element }) => element)
   const lane = timeline.get('[data-timeline-window]').element
   await expect.poll(() => marks().length).toBeLessThan(5)

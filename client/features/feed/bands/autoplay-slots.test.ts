@@ -2,7 +2,7 @@ import { effectScope, nextTick, reactive } from 'vue'
 import { expect, test } from 'vitest'
 import { useAutoplaySlot } from './autoplay-slots.ts'
 
-test('one card plays: the one that shows most, and of equal ones the first that came', async () => {
+test('only the most visible card plays; if two are equal, the one that was added first', async () => {
   const scope = effectScope()
   const cards = ['a', 'b'].map((name) => {
     const card = reactive({ isEligible: true, share: 1 })
@@ -19,7 +19,7 @@ test('one card plays: the one that shows most, and of equal ones the first that 
   expect(await winner()).toBe('a')
   first.share = 0
   expect(await winner()).toBe('b')
-  first.share = 1 // it comes back behind the other
+  first.share = 1 // it was added again, so it comes after the other
   expect(await winner()).toBe('b')
   second.isEligible = false
   expect(await winner()).toBe('a')

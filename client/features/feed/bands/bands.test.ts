@@ -21,14 +21,14 @@ test.each([
     '/games/external/g%2F1',
   ],
   [{ gameTitle: 'Saltmere', cut: 30, gameId: 'g1' }, '30% off', undefined],
-])('a deal %o', (detail: Readonly<Record<string, unknown>>, text, link) => {
+])('a deal with %o', (detail: Readonly<Record<string, unknown>>, text, link) => {
   const card = mount(PriceDealCard, { props: { detail }, global: { plugins: plugins() } })
   expect(card.text()).toContain(text)
   expect(card.text().includes('All-time low')).toBe(detail['historicalLow'] === true)
   expect(card.find('a').exists() ? card.get('a').attributes('href') : undefined).toBe(link)
 })
 
-test('the apps open a stream outside, a browser plays it in its place', async () => {
+test('the apps open a stream in the browser, and a browser plays it in the card', async () => {
   fakeService({})
   const streamer = { userId: 'u1', displayName: 'okto_9' }
   const stream = {
@@ -46,7 +46,7 @@ test('the apps open a stream outside, a browser plays it in its place', async ()
     return [card.find('iframe').exists(), card.emitted('watch')]
   }
   expect(await press()).toEqual([true, undefined])
-  forgetUser() // who plays it finds it playing later
+  forgetUser() // otherwise the card would still be playing
   fakeBridge()
   expect(await press()).toEqual([false, [['https://www.twitch.tv/okto%209']]])
 })

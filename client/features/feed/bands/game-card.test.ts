@@ -4,7 +4,7 @@ import { isAutoplayFriendly, prettyTag } from './game-card.ts'
 test.each([
   ['OPEN_WORLD', 'Open World'],
   ['roguelikeDeckbuilder', 'Roguelike Deckbuilder'],
-])('%s reads as %s', (tag, text) => {
+])('%s is shown as %s', (tag, text) => {
   expect(prettyTag(tag)).toBe(text)
 })
 
@@ -14,6 +14,6 @@ test.each([
   ['STEAM', 'https://steamstatic.com.evil.test/a.mp4', false],
   ['STEAM', 'https://covers.test/a.mp4', true],
   ['STEAM', 'a.mp4', false],
-])('a %s trailer at %s may start by itself: %s', (source, url, isFriendly) => {
+])('a %s trailer at %s may play automatically: %s', (source, url, isFriendly) => {
   expect(isAutoplayFriendly({ source, url }, 'https://covers.test/a.webp')).toBe(isFriendly)
 })

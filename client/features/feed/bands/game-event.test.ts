@@ -3,7 +3,7 @@ import { toWinCard } from './game-event.ts'
 
 const MATCH = { result: 'VICTORY', mapName: 'Market Hall', gameMode: 'Ranked', kills: 20, score: 1200 }
 
-/** A card in a line: its outcome, then its figures. */
+/** A card as a list of texts: its result, then its figures. */
 function lineOf(eventCategory: string, meta: unknown) {
   const { chip, slots } = toWinCard({ eventCategory, meta: typeof meta === 'string' ? meta : JSON.stringify(meta) })
   const outcome = chip && `${chip.icon.replace('tabler-', '')} ${chip.labelKey ?? chip.text}`
@@ -46,14 +46,14 @@ test.each([
   expect(lineOf(category, meta)).toEqual(line)
 })
 
-/** The rank that a won match shows, or the way from one to the next. */
+/** The rank or the change of rank that is shown for a won match. */
 function rankOf(facts: object) {
   const meta = JSON.stringify({ result: 'VICTORY', rank: 'Gold', ...facts })
   const { rank, rankChange } = toWinCard({ eventCategory: 'MATCH_RESULT', meta })
   return rankChange ?? rank
 }
 
-test('a climb from rank to rank stands for the rank', () => {
+test('a change of rank is shown instead of the rank', () => {
   expect(rankOf({ rankBefore: 'Silver', rankAfter: 'Gold' })).toEqual({ from: 'Silver', to: 'Gold' })
   expect(rankOf({ rankAfter: 'Gold' })).toBe('Gold')
 })

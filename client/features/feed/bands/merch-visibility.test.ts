@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { useMerchVisibility } from './merch-visibility.ts'
 
-test('the shop stays hidden for a month, unless the player brings it back', () => {
+test('the shop stays hidden for a month, unless the player shows it again', () => {
   vi.useFakeTimers()
   const merch = useMerchVisibility()
   merch.hide('CONNECTION_POST:p1')

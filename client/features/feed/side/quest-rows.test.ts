@@ -19,7 +19,7 @@ const goals = [
   goal('ASSIMILATION'),
 ]
 
-test('the next step is the first one that leads away from here', () => {
+test('the next step is the first one that leads to another page', () => {
   fakeService({})
   expect(questRows(goals, '/feed', true).map(({ state }) => state)).toEqual(['done', 'todo', 'action', 'todo'])
   expect(questRows(goals, '/feed', false).map(({ state }) => state)).toEqual(['done', 'todo', 'todo', 'todo'])

@@ -13,7 +13,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a part that failed can be tried again, and its chart tells each day to the eye and to screen readers', async () => {
+test('a part that has failed can be loaded again, and its chart shows each day, also to screen readers', async () => {
   const growth = 'GET /api/management/analytics/user-growth?days=30'
   const { answers } = fakeService({ [growth]: 503 })
   const app = createApp(ManagementAnalyticsDashboard).use(testI18n()).use(createPinia())

@@ -27,7 +27,7 @@ const dashboard = (fields: Partial<OverwolfDashboard>): OverwolfDashboard => ({
 const figure = (date: string) => ({ value: 4, date, changePercent: -12.5 })
 const word = (key: string, values = {}) => [key, ...Object.values(values)].join(' ')
 
-test('both are compared on the newest day that both know, not on the newest day', () => {
+test('figures are compared for the latest day that both sources know', () => {
   const points = [1, 2, 3].map((date) => ({ date: `2026-12-0${date}`, totalUsers: 100, newUsers: date }))
   const comparison = compare('NEW', {
     growth: { points, providers: [] },
@@ -43,7 +43,7 @@ test.each([
   [14, [null, 14, 14, null]],
   [30, [null, 30, 30, null]],
   [90, undefined],
-])('a day takes the platform’s retention after %i days from the cohort that it falls in', (interval, expected) => {
+])('for each day, the platform’s retention after %i days comes from its group', (interval, expected) => {
   const retention = {
     d7: [{ cohortDate: '2026-02-04', percent: 7 }],
     d14: [{ cohortDate: '2026-02-01', percent: 14 }],
@@ -53,7 +53,7 @@ test.each([
   expect(platformRetention(days, interval, retention)).toEqual(expected)
 })
 
-test('a figure of the platform is called old after three days, and fewer uninstalls are good', () => {
+test('a figure from the platform counts as old after three days, and fewer uninstalls are good', () => {
   const headline = {
     ...nothing,
     installs: figure('2026-12-28'),

@@ -14,7 +14,7 @@ const post = (id: string, status: string) => ({
   owningUser: { userId: '1', displayName: 'Ada' },
 })
 
-test('of selected articles, only the published ones go into the archive', async () => {
+test('of the selected articles, only published ones can be archived', async () => {
   const all = { content: [post('out', 'APPROVED'), post('waiting', 'PENDING')], page: { totalElements: 2 } }
   const { calls } = fakeService({
     'GET /api/blog/posts?page=0&size=10&status=PENDING&sort=createdAt%2Cdesc': { content: [] },

@@ -10,7 +10,7 @@ import ManagementActionTriggers from './ManagementActionTriggers.vue'
 const JOBS = '/api/management/batch-enrichment'
 const SUBMIT = `POST ${JOBS}/submit?enrichmentType=tag_mapping`
 
-test('a batch that was skipped never reads as submitted, and jobs that could not be loaded not as none', async () => {
+test('a batch job that was skipped is not shown as started, and failing to load jobs not as "none"', async () => {
   const service = fakeService({ [`GET ${JOBS}/jobs`]: 503, [`GET ${JOBS}/pending-counts`]: { tag_mapping: 1200 } })
   const global = { plugins: [testI18n(), createPinia()] }
   const section = mount(ManagementActionTriggers, { global })

@@ -8,7 +8,7 @@ import ManagementClipFailureReports from './ManagementClipFailureReports.vue'
 const BASE = '/api/management/diagnostics/clip-failures'
 const head = { reportId: '7', status: 'NEW', createdAt: '2026-12-31T20:00:00Z', note: 'Gone.' }
 
-test('a report that could not be read is read anew when it is opened again', async () => {
+test('a report that could not be loaded is loaded again when it is reopened', async () => {
   const { answers } = fakeService({
     [`GET ${BASE}?status=NEW&page=0&size=10`]: {
       items: [{ ...head, primaryReason: 'no-file', eventCount: 1 }],

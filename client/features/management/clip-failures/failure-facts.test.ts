@@ -13,7 +13,7 @@ test.each([
   expect(formatLogTail(text)).toBe(shown)
 })
 
-test('what is off differs from what nobody told', () => {
+test("a setting that is off differs from one that wasn't reported", () => {
   const failure = {
     eventId: '1',
     reason: 'no-file',

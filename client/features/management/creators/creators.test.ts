@@ -8,7 +8,7 @@ import { useBroadcast } from './use-broadcast.ts'
 
 const keyOf = (request: RequestInit) => new Headers(request.headers).get('idempotency-key')
 
-test('a letter that nobody got stays written; tried again after a lost answer it is the same one', async () => {
+test("a mail that nobody got keeps its text, and isn't sent twice if only the answer was lost", async () => {
   const keys: (string | null)[] = []
   const results: (number | object)[] = [
     504,
@@ -36,7 +36,7 @@ test('a letter that nobody got stays written; tried again after a lost answer it
   expect([letter.subject.value, letter.markdown.value, keys[1] === keys[2]]).toEqual(['', '', false])
 })
 
-test('a term is renewed once, however often one presses before the next one shows', async () => {
+test('a term is only renewed once, however often the button is pressed before the new one is shown', async () => {
   const keys: (string | null)[] = []
   fakeService({
     'POST /api/management/creators/memberships/7/renew': (request) => {

@@ -16,7 +16,7 @@ test.each([
   ['<@!42> <@&42>', '[@42]| |[@42]'],
   ['{Server} {name} <#x>', '{Server} {name} <#x>'],
   ['', ''],
-])('"%s" reads as %s', (message, expected) => {
+])('"%s" is shown as %s', (message, expected) => {
   const segments = buildWelcomePreview(message, context)
   expect(segments.map(({ kind, text }) => (kind === 'text' ? text : `[${text}]`)).join('|')).toBe(expected)
 })

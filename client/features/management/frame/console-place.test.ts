@@ -4,7 +4,7 @@ import { defineComponent, ref } from 'vue'
 import { createRouter, createWebHistory, RouterView } from 'vue-router'
 import { provideConsolePlace } from './console-place.ts'
 
-test('who comes from an editor finds the console as they left it; every other visit begins anew', async () => {
+test('the console is restored when its user returns from an editor, and starts anew otherwise', async () => {
   const page = ref(0)
   const Console = defineComponent(() => {
     const found = provideConsolePlace()('page', () => page.value)

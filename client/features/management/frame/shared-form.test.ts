@@ -26,7 +26,7 @@ test.each([
   expect([form.isReady.value, form.hasFailed.value, form.stored.value.text]).toEqual([isReady, !isReady, ''])
 })
 
-test('a save whose answer is lost looks what became of it, and keeps what was typed', async () => {
+test('if the answer to a save is lost, the form checks what is stored and keeps the typed text', async () => {
   const service = fakeService({ [READ]: { value: 'Old' } })
   const form = await openForm()
   form.fields.text = 'New one'
@@ -42,7 +42,7 @@ test('a save whose answer is lost looks what became of it, and keeps what was ty
   expect(form.stored.value.text).toBe('New')
 })
 
-test('what others saved meanwhile takes the place of a text that nobody has touched', async () => {
+test('changes that others have saved appear in fields that were not changed here', async () => {
   const service = fakeService({ [READ]: { value: 'Old' } })
   const form = await openForm()
   service.answers[READ] = { value: 'Theirs' }
@@ -52,7 +52,7 @@ test('what others saved meanwhile takes the place of a text that nobody has touc
   expect(form.fields.text).toBe('Theirs')
 })
 
-test('what others saved meanwhile is seen before it is replaced', async () => {
+test('a value that others have saved must have been seen before it can be replaced', async () => {
   const { answers, count } = fakeService({ [READ]: { value: 'Old' }, [SAVE]: { key: 'PROMO_MESSAGE', value: 'Mine' } })
   const form = await openForm()
   form.fields.text = 'Mine'

@@ -9,7 +9,7 @@ test.each([
   ['somebody else has removed it', 404, 1],
   ['nobody knows whether it is done', 504, 1],
   ['the answer can’t be read', 200, 1],
-])('when %s (%i), the section loads anew %i times', async (_why, status, loads) => {
+])('when %s (%i), the section is loaded again %i times', async (_why, status, loads) => {
   const reload = vi.fn<() => void>()
   const { run } = inSetup(() => useStaffActions(reload))
   expect(await run('change', () => Promise.reject(new HttpError('No', { status })), 'Failed')).toBe(false)

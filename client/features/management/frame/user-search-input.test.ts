@@ -4,7 +4,7 @@ import { fakeService } from '../../../test/fakes.ts'
 import { testI18n } from '../../../test/i18n.ts'
 import UserSearchInput from './UserSearchInput.vue'
 
-test('a name that was typed but not picked does not stay as if it were chosen', async () => {
+test('a typed name that was not chosen does not stay in the field', async () => {
   fakeService({ 'GET /api/users': { content: [] } })
   const search = mount(UserSearchInput, {
     props: { modelValue: '' },

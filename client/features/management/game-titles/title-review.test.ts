@@ -6,7 +6,7 @@ import { useTitleReview } from './use-title-review.ts'
 
 const titleOf = (titleId: string) => ({ titleId, canonicalName: titleId, listings: [] })
 
-test('of two titles, the one chosen first goes into the other', async () => {
+test('of two titles, the one that was chosen first is merged into the other', async () => {
   const { calls } = fakeService({
     'GET /api/management/game-titles/review-queue?limit=10&page=0': { items: [], total: 0 },
     'POST /api/management/game-titles/old/merge-into/new': 200,

@@ -8,7 +8,7 @@ import { useReportReview } from './use-report-review.ts'
 const REPORT = '/api/content-reports/1'
 const standing = (status: string) => ({ report: { reportId: '1', targetType: 'POST', status }, contentDeleted: false })
 
-test('who decides too late sees what somebody else has decided', async () => {
+test('a decision that comes too late shows what somebody else has decided', async () => {
   setActivePinia(createPinia())
   const ends = { decided: vi.fn<() => void>(), unsure: vi.fn<() => void>(), unreadable() {} }
   const { answers, calls } = fakeService({ [`GET ${REPORT}`]: standing('OPEN'), [`PATCH ${REPORT}`]: 409 })

@@ -28,7 +28,7 @@ test.each([
     'In reply to — (RATING 5)',
     [],
   ],
-])('%s says what it is, and links only to pages', (_name, content, words, links) => {
+])('%s is shown with its kind, and only has a link if it has a page', (_name, content, words, links) => {
   fakeService({})
   const detail = { contentDeleted: false, ...content } as unknown as ReportDetail
   const shown = mount(ReportedContent, { props: { detail }, global: { plugins: [testI18n()] } })

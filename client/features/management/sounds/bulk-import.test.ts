@@ -3,7 +3,7 @@ import { fakeService } from '../../../test/fakes.ts'
 import { inSetup } from '../../../test/in-setup.ts'
 import { useBulkImport } from './use-bulk-import.ts'
 
-test('what failed is imported anew, without what is there already', async () => {
+test('after a failed import, only what is still missing is imported again', async () => {
   let isBroken = true
   const { count } = fakeService({
     'POST /api/management/kestova-sounds': ({ body }) => {

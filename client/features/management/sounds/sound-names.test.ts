@@ -9,7 +9,7 @@ test.each([
   expect(deriveSoundSlug(name)).toBe(slug)
 })
 
-test('a taken slug gets a number and stays within its length', () => {
+test('a slug that is already taken gets a number, without getting too long', () => {
   expect(uniqueSoundSlug('boom', new Set(['boom', 'boom-2']))).toBe('boom-3')
   const long = `${'a'.repeat(61)}-bc`
   const free = uniqueSoundSlug(long, new Set([long]))

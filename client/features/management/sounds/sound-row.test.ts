@@ -14,7 +14,7 @@ const sound = {
   active: true,
 } as const
 
-test('a new name waits for what a tap elsewhere in the list changes first', async () => {
+test('a new name is saved after a change that a click elsewhere in the list has started', async () => {
   const row = mount(KestovaSoundRow, {
     props: { sound, categories: [], playing: false, isFirst: false, isLast: false, busy: false },
     global: { plugins: [testI18n()] },

@@ -7,7 +7,7 @@ import PurgeCard from './PurgeCard.vue'
 const buttonIn = (root: ParentNode | null, name: string) =>
   Array.from(root?.querySelectorAll('button') ?? []).find(({ textContent }) => textContent.trim() === name)
 
-test('a purge waits for the exact name, and keeps it for another try', async () => {
+test('removing content requires the exact name, which stays in the field after a failure', async () => {
   const purge = 'POST /api/moderation/users/7/purge-content'
   const service = fakeService({ [purge]: 500 })
   const card = mount(PurgeCard, {

@@ -9,7 +9,7 @@ const PATH = '/api/management/users/under-13'
 const wren = { userId: 'wren', displayName: 'little_wren', age: 11, birthDate: '2015-06-01', status: 'PENDING' }
 const preview = { dryRun: true, matched: 1, accounts: [wren] }
 
-test('a purge without an answer can be repeated only after a new scan', async () => {
+test('a deletion without an answer can only be repeated after a new scan', async () => {
   const service = fakeService({ [`GET ${PATH}`]: preview, [`DELETE ${PATH}`]: 504 })
   const global = { plugins: [testI18n()] }
   const section = mount(ManagementUnderThirteenPurge, { global })

@@ -30,9 +30,9 @@ function show(axis: 'x' | 'y') {
   return { host, said, shown, card: shown.get<HTMLElement>('[data-testid=top-card] > div').element }
 }
 
-/** Moves a finger over the card, by a clock of its own. */
+/** Moves a finger over the card, with fake times. */
 async function drag(card: HTMLElement, [x, y]: readonly [number, number], ms: number, onWay?: () => unknown) {
-  card.setPointerCapture = () => {} // no real finger, so that there is none to capture
+  card.setPointerCapture = () => {} // the browser can't capture a finger that isn't real
   const send = (type: string, share: number) => {
     const place = { clientX: 150 + x * share, clientY: 200 + y * share }
     const event = new PointerEvent(type, { bubbles: true, pointerId: 1, button: 0, ...place })
@@ -59,7 +59,7 @@ test.each([
   shown.unmount()
 })
 
-test('a card that leaves while it is dragged takes no other with it', async () => {
+test('a card that leaves during a drag does not move the next one', async () => {
   const { host, said, shown, card } = show('x')
   await drag(card, [140, 0], 100, async () => {
     host.visibleCards = cards.slice(1)

@@ -13,7 +13,7 @@ const slowPage = () => new Promise<typeof page>((resolve) => (arrive = () => res
 test.each([
   ['nowhere else', false, '/'],
   ['another page, which still loads', true, '/slow'],
-])('cancelled by somebody who goes to %s', async (_, goesOn, end) => {
+])('cancelled by a player who then goes to %s', async (_, goesOn, end) => {
   setActivePinia(createPinia())
   window.history.replaceState(null, '')
   fakeService({})

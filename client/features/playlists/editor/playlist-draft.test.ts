@@ -24,7 +24,7 @@ test.each([
 const shops = (game: Game, taken: readonly string[]) =>
   shopsFor(game, (id) => taken.includes(id)).map(({ source }) => source)
 
-test('a game may change to a shop that sells it and that no other row has, keeps its row, and may change back', () => {
+test("a game can change to a shop that sells it and isn't in the list yet, and keeps its row", () => {
   expect(shops(onSteam, ['s'])).toEqual(['STEAM', 'EPIC'])
   expect(shops(onSteam, ['s', 'e'])).toEqual(['STEAM'])
   expect(shops({ ...onSteam, ...listing('o', 'STANDALONE', null) }, [])).toEqual(['STANDALONE', 'STEAM', 'EPIC'])
@@ -39,7 +39,7 @@ const listOf = (ids: string) => [...ids].map((id): Game => ({ ...listing(id, 'ST
 test.each([
   ['a list that the player has changed, too', 'cbad', 'ace', 'cade'],
   ['a list that they left alone', 'abc', 'cab', 'cab'],
-])('a change keeps what another window has done meanwhile to %s', (_, wanted, now, merged) => {
+])('saving keeps changes that another window has made to %s', (_, wanted, now, merged) => {
   const before = { ...emptyDraft, title: 'Later', games: listOf('abc') }
   const theirs = { ...before, title: 'Never', isPrivate: true, games: listOf(now) }
   expect(rebase({ ...before, title: 'Soon', games: listOf(wanted) }, before, theirs)).toEqual({
@@ -59,6 +59,6 @@ test.each([
   ['a game that the player has taken out stays out', [other], [onEpic, other], [other]],
 ])('%s', (_, wanted, now, expected) => expect(gamesAfter(wanted, [onSteam, other], now)).toEqual(expected))
 
-test('a game that two windows put in from two shops is there once', () => {
+test('a game that two windows have added from different shops is only listed once', () => {
   expect(gamesAfter([other, onEpic], [other], [other, onSteam])).toEqual([other, onEpic])
 })

@@ -37,7 +37,7 @@ function rename(name: HTMLInputElement, title: string) {
   name.dispatchEvent(new Event('input'))
 }
 
-test('a playlist that another window has deleted can be made anew from the draft', async () => {
+test('a playlist that another window has deleted can be created again from the draft', async () => {
   const { answers, calls } = fakeService({
     'GET /api/playlists/p1': playlist,
     'POST /api/playlists': { ...playlist, playlistId: 'p2', title: 'Ships' },
@@ -53,7 +53,7 @@ test('a playlist that another window has deleted can be made anew from the draft
   editor.unmount()
 })
 
-test('changes of a playlist outlive a shutdown of the machine', async () => {
+test('changes of a playlist are kept when the machine shuts down', async () => {
   fakeService({ 'GET /api/playlists/p1': playlist })
   const { editor, name } = await openEditor()
   rename(name, 'Ships')

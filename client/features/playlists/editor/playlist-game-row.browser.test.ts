@@ -11,7 +11,7 @@ const listing = (externalGameId: string, source: string) => ({ externalGameId, s
 const game = { ...listing('1', 'EPIC'), name, platforms: [listing('1', 'EPIC'), listing('2', 'STEAM')] }
 const deals = [{ price: 25.99, currency: 'USD', cut: 35, regularPrice: 39.99 }]
 
-test.each([210, 320, 490, 560, 640])('a row %i px wide shows the name of its game, and its shop', (width) => {
+test.each([210, 320, 490, 560, 640])('a row that is %i px wide shows the name of its game and the shop', (width) => {
   const row = mount(
     () =>
       h('div', { style: `display: flex; width: ${width}px` }, [

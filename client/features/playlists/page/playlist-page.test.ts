@@ -12,7 +12,7 @@ const playlist = (playlistId: string, title: string) => ({
   playlistId,
   title,
   private: false,
-  locked: true, // without comments
+  locked: true, // so it has no comments
   coverImageLink: null,
   items: [],
   updatedAt: '2026-05-01',
@@ -27,7 +27,7 @@ const press = (selector: string) =>
   })
 const question = () => document.querySelector('[role="dialog"]')?.textContent ?? ''
 
-test('the question whether to delete a playlist goes with its page', async () => {
+test('the question whether to delete a playlist closes when its page is left', async () => {
   const service = fakeService({
     'GET /api/playlists/p1': playlist('p1', 'Boats'),
     'GET /api/playlists/p2': playlist('p2', 'Snow'),

@@ -14,7 +14,7 @@ const earned = (achievementId: string, showcased = true) => ({
   showcased,
 })
 
-test('what is earned meanwhile joins without being a change, and is not taken away by a save', async () => {
+test('an achievement earned meanwhile is added without counting as a change, and saving keeps it', async () => {
   setActivePinia(createPinia())
   const { answers, calls } = fakeService({ [LIST]: 500, [SHOWCASE]: {} })
   const draft = useAchievementsDraft()

@@ -22,7 +22,7 @@ function edit() {
   return beginDrafts(ada)
 }
 
-test('what another window saves shows, and leaves alone what was changed here', () => {
+test('changes saved in another window are shown, and changes made here are kept', () => {
   const [drafts, theme, layout] = [edit(), useThemeDraft(), useLayoutDraft()]
   theme.set({ cornerStyle: 'ROUND' })
   layout.moveBox('POSTS', -1)
@@ -36,7 +36,7 @@ test('what another window saves shows, and leaves alone what was changed here', 
   expect(useProfileEditorStore().unsavedCount).toBe(2)
 })
 
-test('a record that was read in the middle of a save takes nothing back', async () => {
+test('a record that is loaded during a save does not undo anything', async () => {
   const [drafts, links] = [edit(), useLinksDraft()]
   const made = ['b', 'c'].map(link)
   const next = made.values()
@@ -56,7 +56,7 @@ test('a record that was read in the middle of a save takes nothing back', async 
   expect(links.changeCount()).toBe(0)
 })
 
-test('what was changed when the machine was shut down is there again, on top of what was saved since', async () => {
+test('changes are restored after a restart, on top of what has been saved since', async () => {
   edit()
   useThemeDraft().set({ cornerStyle: 'ROUND' })
   useLinksDraft().updateLink('a', { linkName: 'Mine' })

@@ -4,7 +4,7 @@ import { ref } from 'vue'
 import { useProfileEditorStore } from './editor-session.ts'
 import { InvalidDraft } from './profile-draft.ts'
 
-/** A draft with so many changes, which a save takes unless it fails. */
+/** Registers a draft with this number of changes. Saving it succeeds, unless it `fails`. */
 function section(key: string, changes: number, fails = false) {
   const count = ref(changes)
   const saves = { count: 0 }
@@ -21,7 +21,7 @@ function section(key: string, changes: number, fails = false) {
   }
 }
 
-test('one section that fails keeps only its own changes, and trying again saves only them', async () => {
+test('a failed section keeps only its own changes, and the next save only sends those', async () => {
   setActivePinia(createPinia())
   const editor = useProfileEditorStore()
   const [content, links, layout] = [section('content', 1), section('links', 2, true), section('layout', 1)]
@@ -33,7 +33,7 @@ test('one section that fails keeps only its own changes, and trying again saves 
   expect([content.saves.count, links.saves.count, layout.saves.count]).toEqual([1, 2, 1])
 })
 
-test('what the player has to put right comes into sight', async () => {
+test('the tab with something to correct is opened', async () => {
   setActivePinia(createPinia())
   const editor = useProfileEditorStore()
   editor.register(section('content', 1, true))
@@ -47,7 +47,7 @@ test('what the player has to put right comes into sight', async () => {
   expect([editor.saveState, editor.tab, editor.focusSection]).toEqual(['failed', 'layout', 'DISCORD'])
 })
 
-test('a section that was replaced can’t take its successor out', () => {
+test('removing a replaced section does not remove the new one', () => {
   setActivePinia(createPinia())
   const editor = useProfileEditorStore()
   const removeFirst = editor.register(section('content', 1))

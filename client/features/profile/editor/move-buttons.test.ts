@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { testI18n } from '../../../test/i18n.ts'
 import MoveButtons from './MoveButtons.vue'
 
-test('a quick series of clicks moves one row on, though another has come to lie under the pointer', async () => {
+test('quick clicks move the same row on, even if another row is now under the pointer', async () => {
   const [meant, other] = ['Posts', 'Links'].map((name) =>
     mount(MoveButtons, { props: { name, isFirst: false, isLast: false }, global: { plugins: [testI18n()] } }),
   )

@@ -7,7 +7,7 @@ import type { ProfileView } from '../../../domain/profiles/links/profile-links.t
 import { testI18n } from '../../../test/i18n.ts'
 import { type ProfileEditing, useProfileEditing } from './use-profile-editing.ts'
 
-test('whoever has edited on a phone comes back to the form of the profile from where that began', async () => {
+test('after editing on a phone, the profile is shown in the same form as before', async () => {
   setActivePinia(createPinia())
   const router = createRouter({
     history: createMemoryHistory(),

@@ -16,7 +16,7 @@ function open() {
   return { grid, isWaiting: () => grid.get('[data-widget]').element.closest('.invisible') !== null }
 }
 
-test('boxes show together once it is known which there are, but wait no longer than a second', async () => {
+test('boxes appear together once all know their content, but wait no longer than a second', async () => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   fakeService({})

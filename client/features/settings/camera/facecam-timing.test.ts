@@ -4,7 +4,7 @@ import { effectScope, ref } from 'vue'
 import { fakeBridge } from '../../../test/fakes.ts'
 import { useFacecamTiming } from './facecam-timing.ts'
 
-test('a change is saved once, for the camera that it was made for', async () => {
+test('a change is saved once, for the camera that was chosen then', async () => {
   vi.useFakeTimers()
   const { bridge } = fakeBridge()
   const device = ref('first')

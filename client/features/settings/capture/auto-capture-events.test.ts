@@ -5,7 +5,7 @@ import { pauseTextOf, useAutoCaptureEvents } from './auto-capture-events.ts'
 
 const game: TriggerOption = { owGameId: '1', name: 'Game', offered: ['kill', 'ace', 'clutch'], armed: ['clutch'] }
 
-test('moments are armed in the order of the game, and a refused change leaves them as they are', async () => {
+test('events are stored in the game’s order, and a refused change is undone', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { bridge } = fakeBridge()
   const setTriggers = vi.mocked(bridge.settings.setAutoClipTriggers)

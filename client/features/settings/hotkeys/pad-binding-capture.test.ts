@@ -12,7 +12,7 @@ const chord = (button: PadButton, padType: string, tap: object = {}): CapturedPa
   padType,
 })
 
-test('a button that games use, too, is bound as held; the player can say otherwise', async () => {
+test('a button that games also use must be held, unless the player chooses otherwise', async () => {
   const { bridge, tell } = fakeBridge()
   const pads = inSetup(usePadBindingCapture)
   pads.start('clip')
@@ -34,7 +34,7 @@ test('a button that games use, too, is bound as held; the player can say otherwi
 test.each([
   ['xboxone', true],
   ['ps5', false],
-])('the Share button of a %s controller also belongs to the system: %s', async (padType, isNoted) => {
+])('the Share button of a %s controller is also used by the system: %s', async (padType, isNoted) => {
   const { tell } = fakeBridge()
   const pads = inSetup(usePadBindingCapture)
   pads.start('capture')

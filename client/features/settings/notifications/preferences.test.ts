@@ -13,11 +13,11 @@ test.each([
   [{ isAdmin: false }, 38],
   [{ isAdmin: false, hasActivities: false }, 29],
   [{ isAdmin: false, hasPathlume: false }, 34],
-])('with %o there are %i kinds to choose about', (change, count) => {
+])('with %o there are %i kinds of notifications to choose from', (change, count) => {
   expect(typesFor({ ...everything, ...change })).toHaveLength(count)
 })
 
-test('a changed cell leaves the others of its row as they are, and on where nothing is stored', () => {
+test('changing a cell keeps the others of its row, which are on if nothing is stored', () => {
   const others = { type: 'NEWS_DIGEST', inAppEnabled: true, emailEnabled: false }
   expect(withCell(stored('NEWS_DIGEST', { emailEnabled: false }), 'NEWS_DIGEST', 'push', false)).toEqual({
     ...others,
@@ -28,7 +28,7 @@ test('a changed cell leaves the others of its row as they are, and on where noth
 
 test.each([
   ['ACHIEVEMENT', {}, true],
-  ['ACHIEVEMENT', { emailEnabled: false }, true], // no such mail exists
+  ['ACHIEVEMENT', { emailEnabled: false }, true], // there is no such mail
   ['ACHIEVEMENT', { pushEnabled: false }, false],
   ['ACHIEVEMENT', { pushEnabled: false, pushCellForbidden: true }, true],
   ['CONNECTION_REQUEST', {}, false],
@@ -36,7 +36,7 @@ test.each([
   expect(areDefaults(stored('ACHIEVEMENT', change), [type])).toBe(isDefault)
 })
 
-test('the defaults are on wherever a kind can go', () => {
+test('the defaults are on for every way that a kind of notification has', () => {
   expect(defaultsOf(['CLIP_TRIM_FAILED'])).toEqual([
     { type: 'CLIP_TRIM_FAILED', inAppEnabled: true, emailEnabled: false, pushEnabled: false },
   ])

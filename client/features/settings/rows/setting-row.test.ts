@@ -6,12 +6,12 @@ import { testI18n } from '../../../test/i18n.ts'
 import SettingRow from './SettingRow.vue'
 import { useSetting } from './use-setting.ts'
 
-test('a row waits for its value and then shows what the host has stored, whatever happens to the others', async () => {
+test('a row waits for its value, then shows what the host has stored, even if others fail', async () => {
   const { bridge } = fakeBridge()
   Object.assign(bridge.settings, {
     getLaunchOnStartup: () => Promise.reject(new Error('no answer')),
     getBackgroundRun: async () => false,
-    setBackgroundRun: async () => false, // there is no tray here
+    setBackgroundRun: async () => false, // this machine has no tray
     getAutomaticUpdates: async () => true,
     setAutomaticUpdates: async (on: boolean) => on,
     getNowPlaying: async () => true,
@@ -34,7 +34,7 @@ test('a row waits for its value and then shows what the host has stored, whateve
   expect(states()).toEqual(['waits', 'off', 'off', 'on'])
 })
 
-test('a row that comes up while its setting is being stored shows what was stored', async () => {
+test('a row that appears while its setting is being stored shows the stored value', async () => {
   const { bridge } = fakeBridge()
   let store: ((stored: boolean) => void) | undefined
   Object.assign(bridge.settings, {

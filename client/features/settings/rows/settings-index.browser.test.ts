@@ -12,7 +12,7 @@ const rows = (label: string) => Array.from({ length: 5 }, () => h(DesktopSetting
 const entries = () => Array.from(document.querySelectorAll('nav li'), (entry) => entry.textContent?.trim())
 const current = () => document.querySelector('[aria-current=location]')?.textContent?.trim()
 
-test('the index lists groups and single rows as they come, and follows the page', async () => {
+test('the index lists groups and single rows in their order, and marks the visible one', async () => {
   const [groups, scroller, content] = [ref(1), ref<HTMLElement | null>(null), ref<HTMLElement | null>(null)]
   const Page = defineComponent(() => () => [
     h(DesktopSettingsIndex, { target: content.value, scroller: scroller.value, collapsed: false }),

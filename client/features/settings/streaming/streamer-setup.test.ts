@@ -19,7 +19,7 @@ function open(connect = async (_explicit: object): Promise<Partial<ObsStatus>> =
   return setup
 }
 
-test('a Twitch link that turns out to be there already is no step', async () => {
+test('if Twitch turns out to be linked already, that step is skipped', async () => {
   const { step, steps } = open()
   expect(step.value).toBe('twitch')
   useStreamingState().twitch = { linked: true, markersScopeGranted: true }
@@ -27,7 +27,7 @@ test('a Twitch link that turns out to be there already is no step', async () => 
   expect([step.value, steps.value]).toEqual(['obs', ['obs', 'capture', 'done']])
 })
 
-test('a wrong password stays to be put right; without one, the host uses what it knows', async () => {
+test('a wrong password stays in its field, and without one the host uses the password that it knows', async () => {
   const connect = vi.fn<(explicit: object) => Promise<Partial<ObsStatus>>>()
   connect.mockResolvedValueOnce({ state: 'auth-failed' }).mockResolvedValue({ state: 'connected' })
   const setup = open(connect)

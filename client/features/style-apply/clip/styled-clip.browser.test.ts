@@ -8,7 +8,7 @@ import StyledClip from './StyledClip.vue'
 
 const TALL_PICTURE = encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="90" height="160"/>')
 
-test('a clip is shown in its own shape though the library does not know it, with its camera where the template has it', async () => {
+test("a clip is shown in its own shape even if the library doesn't know it, with the camera in place", async () => {
   const box = { xPercent: 0, yPercent: 0, widthPercent: 1, heightPercent: 0.25 }
   const pack = validateStylePack({ id: 'top', name: 'Top', schemaVersion: 2, facecam: { enabled: true, box } })
   const shown = mount(StyledClip, {

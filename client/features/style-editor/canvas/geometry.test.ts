@@ -8,7 +8,7 @@ const frame = { width: 1920, height: 1080 }
 const element = (fields: object) => elementSchema.parse({ id: 'a', name: 'A', ...fields })
 const text = (fields: object) => element({ type: 'text', text: { content: 'Hi', sizeUnits: 100 }, ...fields })
 
-test('letters are measured by rule of thumb until they have been drawn', () => {
+test('the size of letters is estimated until they have been drawn', () => {
   const { width, height } = elementSize(text({ maxWidthPercent: 0.5 }), frame)
   expect([width, height]).toEqual([expect.closeTo(110), expect.closeTo(115)])
   expect(elementSize(element({ type: 'square', heightUnits: 80 }), { width: 960, height: 540 })).toEqual({
@@ -26,14 +26,14 @@ test.each([
   expect(moveElement(square, elementSize(square, frame), frame, travel, true)).toMatchObject({ xPercent, guides })
 })
 
-test('a turned element is pulled along its own side', () => {
+test('a rotated element is resized along its own side', () => {
   const square = element({ type: 'square', rotationDeg: 90 })
   const box = elementBox(square, elementSize(square, frame), frame)
   const pulled = stretchElement(square, box, frame, { x: 1, y: 0 }, { x: 0, y: 40 })
   expect(pulled).toMatchObject({ sizeUnits: 200, heightUnits: 160, xPercent: 0, yPercent: 0.0185 })
 })
 
-test('a corner keeps the proportions, and letters stay within their limit', () => {
+test('dragging a corner keeps the proportions, and letters stay within their limits', () => {
   const square = element({ type: 'square', anchor: 'top-left', sizeUnits: 100, heightUnits: 50 })
   const box = elementBox(square, elementSize(square, frame), frame)
   expect(scaleElement(square, box, frame, { x: 100, y: 0 }, { x: 200, y: 0 })).toEqual({
@@ -55,7 +55,7 @@ test.each([
 
 const camera = { xPercent: 0.2, yPercent: 0.2, widthPercent: 0.3, heightPercent: 0.25 }
 const still = { x: 0, y: 0 }
-test('boxes snap to the frame, keep their least size, and only the clip may reach past it', () => {
+test('boxes snap to the frame and keep their least size, and only the clip may reach beyond it', () => {
   const moved = dragBox(camera, undefined, { x: -0.188, y: 0 }, { least: 0.05 })
   expect([moved.xPercent, boxGuides(moved, undefined)]).toEqual([0, { x: 0 }])
   expect(dragBox(camera, { x: 0, y: -1 }, { x: 0, y: 0.9 }, { least: 0.05 })).toMatchObject({
@@ -75,7 +75,7 @@ test.each([
   ['at the top', 0, 0, false],
   ['at the top, upside down', 0, 180, true],
   ['at the bottom, upside down', 360, 180, false],
-])('the handle for turning an element %s', (_, top, rotationDeg, isSeen) => {
+])('the handle for rotating an element %s', (_, top, rotationDeg, isSeen) => {
   const box = { left: 0, top, width: 100, height: 40, rotationDeg }
   expect(isTurnHandleSeen(box, { width: 640, height: 400 })).toBe(isSeen)
 })

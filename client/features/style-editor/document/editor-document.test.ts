@@ -8,7 +8,7 @@ import { setAtPath } from './set-at-path.ts'
 
 const summary = (id: string) => ({ ok: true, summary: { id } })
 
-/** Keeps templates as the program does. */
+/** A fake host that stores templates. */
 function stubStore(stored: Record<string, string> = {}) {
   vi.stubGlobal('electronAPI', {
     stylePacks: {
@@ -30,7 +30,7 @@ function stubStore(stored: Record<string, string> = {}) {
   return stored
 }
 
-test('a new template can be saved once it draws something, and then has an id', async () => {
+test('a new template can be saved once it draws something, and gets an id then', async () => {
   const stored = stubStore()
   const editor = inSetup(useEditorDocument)
   await editor.load('new')
@@ -49,7 +49,7 @@ test('a new template can be saved once it draws something, and then has an id', 
   expect(Object.keys(stored)).toEqual(['kill-feed'])
 })
 
-test('a broken colour keeps the template from being saved and the last good one on the canvas', async () => {
+test("a template with an invalid colour can't be saved, and the canvas shows the last valid one", async () => {
   stubStore({
     mine: 'id: mine\nname: Mine\nschemaVersion: 2\nelements: [{ id: a, name: A, type: star, fill: "#FF0000" }]\ntriggers: [{ on: { wholeClip: true }, elementIds: [a] }]\n',
   })
@@ -70,7 +70,7 @@ test('a broken colour keeps the template from being saved and the last good one 
   expect(editor.canSave.value).toBe(false)
 })
 
-test('a save keeps what a text editor has written into the template meanwhile', async () => {
+test('saving keeps changes that a text editor has made to the template meanwhile', async () => {
   const text = `id: mine
 name: Mine
 schemaVersion: 2

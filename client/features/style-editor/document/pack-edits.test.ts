@@ -16,7 +16,7 @@ import {
 } from './pack-edits.ts'
 import { retimeTrigger, type TimingKind } from './rule-edits.ts'
 
-/** Two elements and a sound; each rule is written as its condition and its ids. */
+/** A template with two elements and a sound. Each rule is given as its condition and its ids. */
 function packWith(...rules: (readonly [on: object, ...ids: string[]])[]): StylePack {
   const pack = newPackDocument('A')
   addElement(pack, 'star', 'Star')
@@ -29,7 +29,7 @@ const rulesOf = ({ triggers }: StylePack) => triggers.map(({ on, elementIds }) =
 const whole = { wholeClip: true }
 const kill = { moment: 'kill' }
 
-test('what always shows stands on one rule and on no other', () => {
+test('an element that is always visible is in a single rule', () => {
   const pack = packWith([whole, 'star'], [kill, 'text'], [kill, 'sound'])
   toggleTriggerMember(pack, 0, 'text')
   toggleTriggerMember(pack, 0, 'sound')
@@ -50,7 +50,7 @@ test('what always shows stands on one rule and on no other', () => {
   expect(rulesOf(pack)[0]).toEqual(['wholeClip', 'text', 'star', 'sound'])
 })
 
-test('a piece takes the rules along that stood on it alone', () => {
+test('removing an element also removes the rules that only had this one', () => {
   const pack = packWith([kill, 'star'], [kill, 'star', 'sound'], [kill, 'text'])
   pack.triggers[1]!.durationSec = 2
   expect(soleTriggerCount(pack, 'star')).toBe(1)
@@ -60,14 +60,14 @@ test('a piece takes the rules along that stood on it alone', () => {
   expect(validateStylePack(pack).elements).toHaveLength(1)
 })
 
-test('copies get an id of their own and show with what they were copied from', () => {
+test('copies get their own ids, and are shown together with the original', () => {
   const pack = packWith([kill, 'star', 'text'])
   expect(duplicateElement(pack, 'star', 'Star copy')?.id).toBe('star-2')
   expect(rulesOf(pack)).toEqual([['moment', 'star', 'star-2', 'text']])
   expect(addImageElement(pack, '0f8fad5b-d9cb-469f-a165-70867728950e', 'Image').id).toBe('image')
 })
 
-test('a seventeenth sound is not taken', () => {
+test('a seventeenth sound is refused', () => {
   const pack = packWith()
   const added = Array.from({ length: 16 }, () => addSound(pack, { kestovaSound: 'hit' }, 'Hit')?.id)
   expect([added.at(-2), added.at(-1), pack.sounds.length]).toEqual(['sound-16', undefined, 16])
@@ -86,7 +86,7 @@ test.each<[object, TimingKind, object]>([
   expect(retimeTrigger(trigger, kind)).toEqual({ elementIds: ['star'], leadSec: 0, ...retimed })
 })
 
-test('corners in units are shown as a share', () => {
+test('the rounding of corners, stored in units, is shown as a share', () => {
   const pack = packWith()
   const square = { ...addElement(pack, 'square', 'Square'), sizeUnits: 200, heightUnits: 100, cornerRadiusUnits: 25 }
   expect(elementRoundness(square as StylePack['elements'][number])).toBe(0.5)

@@ -36,11 +36,11 @@ function edit(change: (pack: StylePack) => void) {
   return source
 }
 
-test('a text that nothing was changed in stays as it was written', () => {
+test('the text of an unchanged template stays exactly as it was written', () => {
   expect(edit(() => {})).toBe(byHand)
 })
 
-test('a new colour and place touch nothing else, and comments move along', () => {
+test('a new colour and position change nothing else, and comments move with their elements', () => {
   const source = edit((pack) => {
     setAtPath(pack.elements[0] ?? {}, 'fill', '#00FF00')
     moveElement(pack, 'star', 1)
@@ -52,7 +52,7 @@ test('a new colour and place touch nothing else, and comments move along', () =>
   expect(source).toContain('elementIds: [title, star]')
 })
 
-test('a new element says only what is its own, and a value that was written stays written', () => {
+test('a new element only contains what differs from the defaults, and written defaults are kept', () => {
   const source = edit((pack) => {
     putOnWholeClip(pack, addElement(pack, 'text', 'Shout', 'Hello').id)
     setAtPath(pack.elements[0] ?? {}, 'stroke.widthUnits', 4)
@@ -63,7 +63,7 @@ test('a new element says only what is its own, and a value that was written stay
   expect(source).not.toContain('leadSec')
 })
 
-test('a new template is short', () => {
+test('the text of a new template is short', () => {
   const pack = newPackDocument('Kill feed')
   putOnWholeClip(pack, addElement(pack, 'text', 'Title', 'GG').id)
   expect(writeStylePackYaml(pack)).toBe(`id: new

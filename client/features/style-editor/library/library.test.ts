@@ -41,7 +41,7 @@ test.each([
   expect([await images.remove('a'), images.assets.length]).toEqual([outcome, left])
 })
 
-test('a copied template shows the pictures of its first author, and misses only those that are gone', async () => {
+test('a copied template shows the pictures of its first author, and only lacks deleted ones', async () => {
   const [own, others, gone] = ['1', '2', '3'].map((digit) => `${digit.repeat(8)}-1111-4111-8111-111111111111`)
   fakeService({
     'GET /api/style-assets': [{ id: own, url: '/own.png' }],
@@ -70,7 +70,7 @@ test.each([
   expect(sounds.own.map((sound) => sound.name)).toEqual(answer.ok ? [name] : [])
 })
 
-test('a sound for everybody goes out under the name that its owner gives it', async () => {
+test('a shared sound is uploaded with the name that its owner has chosen', async () => {
   const service = fakeService({ 'POST /api/style-assets/sounds': { id: 'new', originalFilename: 'Horn 2.0.wav' } })
   await useStyleSounds({ lengthOf: async () => 1 }).upload(fileOf('Voicemail from Mum.wav', '', 10), 'Horn 2.0')
   const form = service.calls[0]?.body as FormData

@@ -19,7 +19,7 @@ function showElement(fields: object) {
   }
 }
 
-test('a square keeps its height when it gets another width', async () => {
+test('a square keeps its height when its width is changed', async () => {
   const { type, changes } = showElement({ type: 'square', sizeUnits: 100 })
   await type('Width', '140')
   expect(changes()).toEqual([
@@ -28,7 +28,7 @@ test('a square keeps its height when it gets another width', async () => {
   ])
 })
 
-test('places are typed in percent, and so are their limits', async () => {
+test('positions are typed in percent, and limited in percent', async () => {
   const { panel, type, changes } = showElement({ type: 'star', xPercent: 0.1234 })
   expect(panel.get<HTMLInputElement>('input[aria-label="X"]').element.value).toBe('12.3')
   expect(panel.text()).toContain('X: Must be at most 100')
@@ -36,7 +36,7 @@ test('places are typed in percent, and so are their limits', async () => {
   expect(changes()).toEqual([['xPercent', 0.125]])
 })
 
-test('a font that this computer lacks stays chosen, and a token lands behind the text', async () => {
+test('a font that is missing on this computer stays selected, and a placeholder is added at the end', async () => {
   const font = { userFontId: '0b0b0b0b-0000-4000-8000-000000000000' }
   const { panel, changes } = showElement({ type: 'text', text: { content: 'GG', font } })
   expect(panel.find('[aria-label="Font: Uploaded font"]').exists()).toBe(true)
@@ -62,7 +62,7 @@ test.each([
   expect(panel.emitted('change')).toEqual([[0, ...change]])
 })
 
-test('a border that was only tried without comes back as it was', async () => {
+test('trying another kind of border keeps the settings of the first', async () => {
   const border = { kind: 'color', color: '#FF0000', thicknessPercent: 0.1, radiusPercent: 0.3 } as const
   const panel = mount(CameraPanel, { props: { facecam: { enabled: true, border } }, global })
   const choose = (label: string) =>

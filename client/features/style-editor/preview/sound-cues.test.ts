@@ -11,7 +11,7 @@ const cue = (soundId: string, startSec: number, playedSec: number): PlannedSound
   gain: 1,
 })
 
-test('sounds begin at their time, follow jumps, and begin anew when the preview does', () => {
+test('sounds start at their time, follow jumps, and start again with the preview', () => {
   const heard: string[] = []
   const ends: (() => void)[] = []
   const cues = createSoundCues(({ soundId }, fromSec, onEnd) => {
@@ -33,6 +33,6 @@ test('sounds begin at their time, follow jumps, and begin anew when the preview 
   expect(after(1.15)).toEqual(['horn from 0.1'])
   expect(after(3)).toEqual(['horn to 2.0'])
   expect(after(1.25)).toEqual(['horn ends', 'horn from 0.3', 'drum from 0.1'])
-  ends[0]?.() // the first horn tells late that it was stopped
+  ends[0]?.() // the first horn reports its end late
   expect(after(5)).toEqual(['horn ends', 'drum ends'])
 })

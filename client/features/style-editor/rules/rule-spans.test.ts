@@ -5,7 +5,7 @@ import { edgeLimits, ruleSpans, spanEditChanges } from './rule-spans.ts'
 const rule = (fields: object): PackTrigger => triggerSchema.parse({ elementIds: ['a'], ...fields })
 const span = (startSec: number, endSec: number) => ({ startSec, endSec })
 
-test('a rule on a moment has a bar for each one, and none without', () => {
+test('a rule for a moment has a bar for each such moment, and none without any', () => {
   const onKill = rule({ on: { moment: 'kill' } })
   expect(ruleSpans(onKill, 20)).toEqual([])
   const [bar] = ruleSpans(onKill, 20, [

@@ -18,7 +18,7 @@ function show(triggers: object[], facecam = {}) {
   return { timeline, lanes: () => timeline.findAll('[role="group"]') }
 }
 
-test('a rule on kills waits for one, and one that only plays a sound has no lane', async () => {
+test('a rule for kills needs one in the clip, and a rule that only plays a sound has no lane', async () => {
   const onKill = { on: { moment: 'kill' }, elementIds: ['title'] }
   const { timeline, lanes } = show([{ on: { lastSec: 3 }, elementIds: ['horn'] }, onKill])
   expect(lanes().map((lane) => lane.text())).toEqual(['Trigger: Kill'])
@@ -28,7 +28,7 @@ test('a rule on kills waits for one, and one that only plays a sound has no lane
   expect(timeline.emitted('edit')).toEqual([[1, [['durationSec', 2.6]]]])
 })
 
-test('what the clip has no room for, or no words, says so', () => {
+test('a rule without enough room in the clip, or without a text, says so', () => {
   const rules = Array.from({ length: 8 }, (_, at) => ({
     on: { fromStartSec: at },
     elementIds: [at === 3 ? 'count' : 'title'],
@@ -40,7 +40,7 @@ test('what the clip has no room for, or no words, says so', () => {
   expect(reasons).toEqual([drawn, drawn, drawn, 'its text', drawn, drawn, drawn, 'overlay limit'])
 })
 
-test('each stretch of the camera answers for itself, though one before it lies past the end', async () => {
+test("each time range of the camera can be changed, even if one before it is beyond the clip's end", async () => {
   const shows = [{ on: { fromStartSec: 30 } }, { on: { fromStartSec: 5 }, durationSec: 5 }]
   const { timeline, lanes } = show([{ on: { lastSec: 3 }, elementIds: ['horn'] }], { enabled: true, shows })
   await lanes()[0]?.get('[aria-label="Start"]').trigger('keydown', { key: 'ArrowRight' })

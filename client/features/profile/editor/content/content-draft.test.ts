@@ -9,7 +9,7 @@ const profile = { userId: 'ada', displayName: 'Ada', bio: 'Hi', pronouns: 'SHE_H
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('a name that is taken keeps nothing else from being saved', async () => {
+test('a name that is already taken does not prevent saving the rest', async () => {
   const service = fakeService({ [`PATCH ${ME}`]: 409, [`PATCH ${ME}/tag`]: {}, [`DELETE ${ME}/banner`]: {} })
   const draft = useContentDraft()
   draft.begin(profile)
@@ -22,7 +22,7 @@ test('a name that is taken keeps nothing else from being saved', async () => {
   expect(JSON.parse(String(service.calls[0]?.body))).toEqual({ displayName: 'Grace' })
 })
 
-test('pronouns that are taken back leave the service, too', async () => {
+test('removed pronouns are also removed on the service', async () => {
   const service = fakeService({ [`PATCH ${ME}`]: profile })
   const draft = useContentDraft()
   draft.begin(profile)
@@ -32,7 +32,7 @@ test('pronouns that are taken back leave the service, too', async () => {
   expect(draft.changeCount()).toBe(0)
 })
 
-test('a tag that the service keeps still counts as changed', async () => {
+test('a tag that the service fails to delete still counts as a change', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   fakeService({ [`DELETE ${ME}/tag`]: 503 })
   const draft = useContentDraft()
@@ -42,7 +42,7 @@ test('a tag that the service keeps still counts as changed', async () => {
   expect(draft.changeCount()).toBe(1)
 })
 
-test('a newer record leaves alone what was changed here, and is what the next save compares with', () => {
+test('a newer record keeps the changes made here, and is what they are compared with', () => {
   const draft = useContentDraft()
   draft.begin(profile)
   draft.fields.displayName = 'Grace'
@@ -52,7 +52,7 @@ test('a newer record leaves alone what was changed here, and is what the next sa
   expect(draft.changeCount()).toBe(1)
 })
 
-test('a tag that the service keeps is still to be removed', async () => {
+test('a tag that the service fails to delete is deleted by the next save', async () => {
   fakeService({ [`DELETE ${ME}/tag`]: 500 })
   const draft = useContentDraft()
   draft.begin({ ...profile, userTag: { label: 'Clutch' } })
@@ -64,7 +64,7 @@ test('a tag that the service keeps is still to be removed', async () => {
 test.each([
   ['  ', 'label'],
   ['KV Staff', 'reserved'],
-])('the tag "%s" is refused before anything is sent', async (label, error) => {
+])('the tag "%s" is refused without a request', async (label, error) => {
   const service = fakeService({})
   const draft = useContentDraft()
   draft.begin(profile)
@@ -73,7 +73,7 @@ test.each([
   expect([draft.errors, service.calls.length]).toEqual([{ tag: error }, 0])
 })
 
-test('a tag that only the service knows to look official says so', async () => {
+test('a tag that only the service recognises as official shows an error', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   fakeService({ [`PATCH ${ME}/tag`]: 400 })
   const draft = useContentDraft()

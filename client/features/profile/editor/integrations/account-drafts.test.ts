@@ -4,7 +4,7 @@ import { useAccountDrafts } from './account-drafts.ts'
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('one account that can’t be saved keeps its changes, until it is unlinked elsewhere', async () => {
+test("an account that can't be saved keeps its changes, until it is unlinked elsewhere", async () => {
   const drafts = useAccountDrafts()
   const saved: string[] = []
   drafts.open('xbox', { isShown: false }, () => Promise.reject(new Error('gone')))

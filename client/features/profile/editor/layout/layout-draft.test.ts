@@ -22,7 +22,7 @@ function begin() {
   return draft
 }
 
-test('a linked account shows and hides by its own setting, with its other settings kept', async () => {
+test('a linked account is shown or hidden by its own settings, which are otherwise kept', async () => {
   const service = fakeService({
     [`GET ${TWITCH}`]: { showProfile: false, showFollowerCount: true },
     [`PATCH ${TWITCH}`]: {},
@@ -50,7 +50,7 @@ test('what was saved before a failure is not sent again', async () => {
   expect([service.count(LAYOUT), service.count(THEME), draft.changeCount()]).toEqual([1, 2, 0])
 })
 
-test('boxes don’t move past an end, and hiding one shows at once', () => {
+test("boxes can't move beyond the first or last place, and hiding one is shown at once", () => {
   const draft = begin()
   draft.moveBox('LINKS', -1)
   expect([draft.changeCount(), draft.preview(profile) === profile]).toEqual([0, true])

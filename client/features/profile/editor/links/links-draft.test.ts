@@ -22,7 +22,7 @@ function begin() {
   return draft
 }
 
-test('a link that is moved away and back has not changed', () => {
+test('a link that is moved away and back does not count as changed', () => {
   const draft = begin()
   draft.applyGroups([
     { headerId: null, linkIds: ['a', 'b'] },
@@ -36,7 +36,7 @@ test('a link that is moved away and back has not changed', () => {
   expect([draft.changeCount(), draft.preview(profile) === profile]).toEqual([0, true])
 })
 
-test('a new header comes before the links under it, and a failure repeats only what is missing', async () => {
+test('a new header is created before its links, and after a failure only the rest is sent again', async () => {
   const service = fakeService({
     [`POST ${HEADERS}`]: { linkHeaderId: 'h2', name: 'Shop', position: 1 },
     [`POST ${LINKS}`]: 500,
@@ -64,7 +64,7 @@ test('a new header comes before the links under it, and a failure repeats only w
   expect([draft.changeCount(), draft.editingLinkId]).toEqual([0, 'd'])
 })
 
-test('a link whose first answer was lost is stored as it is now', async () => {
+test('a link that was created although the answer was lost gets its later changes', async () => {
   const [made, now] = [link('d', { linkName: 'Old' }), link('d', { linkName: 'New', linkAddress: 'ada' })]
   const service = fakeService({ [`POST ${LINKS}`]: made, [`PATCH ${LINKS}/d`]: now })
   const draft = begin()
@@ -74,7 +74,7 @@ test('a link whose first answer was lost is stored as it is now', async () => {
   expect([service.count(`PATCH ${LINKS}/d`), draft.links.at(-1)?.linkName, draft.changeCount()]).toEqual([1, 'New', 0])
 })
 
-test('a removed header leaves its links, and the removed featured link needs no unpinning', async () => {
+test('removing a header keeps its links, and removing the featured link needs no other request', async () => {
   const service = fakeService({ [`DELETE ${HEADERS}/h1`]: {}, [`DELETE ${LINKS}/b`]: {} })
   const draft = begin()
   draft.removeHeader('h1')
@@ -84,7 +84,7 @@ test('a removed header leaves its links, and the removed featured link needs no 
   expect([draft.links.map(({ id }) => id), draft.changeCount()]).toEqual([['a', 'c'], 0])
 })
 
-test('an account that is linked meanwhile brings its row, and unsaved work stays', () => {
+test('an account linked meanwhile adds its link, and unsaved changes are kept', () => {
   const draft = begin()
   draft.updateLink('a', { linkName: 'Mine' })
   draft.follow({
@@ -94,14 +94,14 @@ test('an account that is linked meanwhile brings its row, and unsaved work stays
   expect([draft.links.map(({ linkName }) => linkName), draft.changeCount()]).toEqual([['Mine', 'b', 'c', 't'], 1])
 })
 
-test('what a save was not told of, and what another window did, counts as stored', () => {
+test('changes whose answer was lost, or that another window made, count as saved', () => {
   const draft = begin()
   draft.addHeader('Shop')
   draft.updateLink('a', { linkName: 'Mine' })
   draft.updateLink('b', { linkName: 'Back' })
   draft.follow({
     ...profile,
-    links: [link('a', { linkName: 'Mine' }), link('b', { headerId: 'h1', featured: true, color: '#ff0000' })], // without c
+    links: [link('a', { linkName: 'Mine' }), link('b', { headerId: 'h1', featured: true, color: '#ff0000' })], // no c
     linkHeaders: [...(profile.linkHeaders ?? []), { linkHeaderId: 'h2', name: 'Shop', position: 1 }],
   })
   expect(draft.links.map(({ linkName }) => linkName)).toEqual(['Mine', 'Back'])

@@ -32,7 +32,7 @@ test('Steam shows the most played games first, in whole hours', () => {
   expect(textsOf('a[href^="https://store.test"]')).toEqual(['60010 hrs', '1252 hrs', '300 hrs'])
 })
 
-test('Discord shows as many servers as fit, with the badges that say something', () => {
+test('Discord shows as many servers as fit, with the badges that mean something to players', () => {
   const favoriteServers = Array.from({ length: 17 }, (_, index) => ({
     id: `${index}`,
     name: `Server ${index}`,
@@ -63,7 +63,7 @@ test.each([
     'BNext',
   ],
   ['nothing to come', { upcomingStreams: [stream('A', -1), stream('X', 2, true)] }, 'No upcoming streams scheduled'],
-])('Twitch tells of %s', (_, data, expected) => {
+])('Twitch shows %s', (_, data, expected) => {
   const account = { twitchUsername: 'ada', twitchDisplayName: 'Ada', twitchProfileUrl: 'twitch.tv/ada', isLive: false }
   const { textsOf } = show(TwitchWidget, { twitch: { ...account, ...data } })
   expect(textsOf('.bg-inner')[0]).toContain(expected)
@@ -79,7 +79,7 @@ test.each<[string, Partial<YoutubeData>, string[]]>([
     { sharedVideoOnProfile: false, channelTrailer: video('A') },
     ['Channel Trailer: TrailerA', 'Recent Videos: B'],
   ],
-])('no YouTube video shows twice when the shared one is %s', (_, data, expected) => {
+])('no YouTube video is shown twice when the shared one is %s', (_, data, expected) => {
   const youtube: YoutubeData = {
     channelId: 'ada',
     channelTitle: 'Ada',
@@ -94,7 +94,7 @@ test.each<[string, Partial<YoutubeData>, string[]]>([
   expect(sections.map((each) => `${each.get('h3').text()}: ${each.get('a').text()}`)).toEqual(expected)
 })
 
-test('itch.io shows all games when none are picked, and opens none but web pages', () => {
+test('itch.io shows all games if none are chosen, and only links to web pages', () => {
   const game = { gameId: '1', title: 'Tides', url: 'javascript:alert(1)', viewsCount: 1204, downloadsCount: 0 }
   const { shown, textsOf } = show(ItchioWidget, {
     itchio: { itchioDisplayName: 'Ada', itchioUsername: 'ada', selectedGames: [], publishedGames: [game] },
@@ -118,7 +118,7 @@ test.each([
   shown.unmount()
 })
 
-test("a server's greeting keeps to colours, and its flickering text to its shape", () => {
+test('a server’s greeting can only change colours, and its flickering text keeps its shape', () => {
   expect(styleOf({ text: '', color: '#FFAA00', underlined: true, strikethrough: true })).toEqual({
     color: '#FFAA00',
     textShadow: '1px 1px 0 #3f2a00',

@@ -35,7 +35,7 @@ test.each<[what: string, change: (draft: LayoutDraft) => void, saved: object]>([
   expect(draft.finished()).toEqual({ ...topLeft, ...saved })
 })
 
-test('a camera as tall as the clip stays in the middle while it is dragged, and goes back to the usual corner', () => {
+test("a camera as tall as the clip can't be dragged vertically, and can be reset to the usual corner", () => {
   const draft = draftOf({ widthPercent: 0.4, crop: { xPercent: 0, yPercent: 0, widthPercent: 0.1, heightPercent: 1 } })
   draft.dragTo(0, 0.3)
   expect(draft.position).toEqual({ xPercent: 0, yPercent: 0.5 })
@@ -45,7 +45,7 @@ test('a camera as tall as the clip stays in the middle while it is dragged, and 
   expect(draft.position.xPercent).toBeCloseTo(1 - 0.02 / 0.6)
 })
 
-test('a camera that opens after its dialog has closed is closed, too', async () => {
+test('a camera that opens after its dialog has closed is closed again', async () => {
   fakeBridge()
   const stop = vi.fn<() => void>()
   const opening: ((stream: object) => void)[] = []
@@ -68,7 +68,7 @@ test('a camera that opens after its dialog has closed is closed, too', async () 
   scope.stop()
 })
 
-test('each kind of border comes back as it was left, and another picture keeps the corners of the last', async () => {
+test('each kind of border keeps its settings, and a new picture keeps the corners of the last one', async () => {
   const { bridge } = fakeBridge()
   const line: FacecamBorder = { kind: 'color', color: '#2CDDB9', thicknessPercent: 0.1, radiusPercent: 0.3 }
   const border = shallowRef<FacecamBorder | undefined>(line)

@@ -7,7 +7,7 @@ import { useRequests } from './use-requests.ts'
 const ACCEPT = 'POST /api/connections/requests/r59/accept'
 const listOf = (side: string, page: number) => `GET /api/connections/requests/${side}?page=${page}&size=50`
 
-/** The service names the newest first: the one who has waited longest stands on the second page. */
+/** All open requests. The service returns the newest first, so the oldest one is on the second page. */
 let waiting: { requestId: string; userId: string; displayName: string; createdAt: string }[]
 const pageOf = (page: number) => () => ({ content: waiting.slice(page * 50, (page + 1) * 50) })
 
@@ -39,7 +39,7 @@ test.each([
   [59, 'has worked, but its answer is lost', () => (settle(), 504)],
   [59, 'comes after the request was withdrawn', () => (settle(), 404)],
   [60, 'is refused', () => 500],
-])('sixty wait, the longest first; %i are left when an acceptance %s', async (left, _what, answer) => {
+])('sixty requests are open, the oldest first; %i are left when accepting one %s', async (left, _what, answer) => {
   const { requests, answers } = await openRequests()
   const [longest] = requests.incoming
   expect([requests.incoming.length, longest?.requestId]).toEqual([60, 'r59'])
@@ -48,7 +48,7 @@ test.each([
   expect([requests.incoming.length, requests.busy.size]).toEqual([left, 0])
 })
 
-test('an answered request stays away when an older list comes in after the answer', async () => {
+test('an answered request does not return with a list that was loaded before', async () => {
   const { requests, answers } = await openRequests()
   const old = waiting
   await requests.accept(requests.incoming[0]!)

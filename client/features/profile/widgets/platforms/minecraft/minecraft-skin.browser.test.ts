@@ -10,14 +10,14 @@ const show = (skinUrl: string | null) =>
     attachTo: document.body,
   })
 
-test('a figure shows, or its face where there is no 3D, and goes without a trace', async () => {
+test('a figure is shown, or its face without 3D, and is removed completely', async () => {
   const shown = show(null)
   const [face, figure] = [96, 132 * window.devicePixelRatio]
   await vi.waitFor(() => expect([face, figure]).toContain(shown.get('canvas').element.width), 10_000)
   expect(() => shown.unmount()).not.toThrow()
 })
 
-test('an icon stands for a skin that is not to be had', async () => {
+test("an icon is shown if the skin can't be loaded", async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const shown = show('/no-skin.png')
   await vi.waitFor(() => expect(shown.find('.kestova-icon').exists()).toBe(true))
