@@ -1,77 +1,46 @@
 // First, so that the browser starts while the rest loads.
 import { build, configuration, flags, project, runtime, startCommand } from './program/desktop.ts'
 import { join } from 'node:path'
-import { settings as settingsFamily } from '../shared/bridge/settings.ts'
 import { telemetry } from '../shared/bridge/shell.ts'
 import { signIn } from '../shared/bridge/sign-in.ts'
-import { windowControls } from '../shared/bridge/window-controls.ts'
 import { LINK_SCHEME } from '../shared/link-scheme.ts'
 import { createFirstClipCheck } from './capture/diagnostics/first-clip.ts'
 import { createListeningModels } from './media/listening/listening-models.ts'
-import { type CameraPart, createCameraPart } from './program/camera.ts'
+import { exitProcess } from './processes/node-command.ts'
+import { createAchievements } from './program/achievements.ts'
+import { createCameraPart } from './program/camera.ts'
 import { createCaptionsPart } from './program/captions.ts'
-import { type CapturePart, createCapturePart } from './program/capture.ts'
+import { createCapturePart } from './program/capture.ts'
 import type { Host } from './program/host.ts'
 import { createLibraryPart } from './program/library.ts'
 import { endStart, reportEnd } from './program/log.ts'
+import { createObsPart } from './program/obs.ts'
+import { createShellPart } from './program/shell.ts'
 import { stopServices } from './program/shutdown.ts'
-import { createStreamsPart, type StreamsPart } from './program/streams.ts'
-import { createStylesPart, type StylesPart } from './program/styles.ts'
-import { createUpdatesPart, type UpdatesPart } from './program/updates.ts'
+import { createStreamsPart } from './program/streams.ts'
+import { createStylesPart } from './program/styles.ts'
+import { createUpdatesPart } from './program/updates.ts'
 import { createVoicePart } from './program/voice.ts'
-import { exitProcess } from './processes/node-command.ts'
-import { createAccountPresence } from './shell/sign-in/account-presence.ts'
 import { answerPages } from './shell/answer-pages.ts'
-import { createBackgroundRun } from './shell/window/background-run.ts'
-import { createCaptureActionRelay } from './shell/telemetry/capture-action-relay.ts'
-import { CLIENT_CONFIGURATION_PATH, tokenEndpointsOf } from './shell/start/configuration.ts'
-import { createElevation } from './shell/start/elevation.ts'
-import { noteFirstLaunch } from './shell/telemetry/first-launch.ts'
-import { createLinkDelivery, findLink } from './shell/sign-in/links.ts'
-import { createFarewell } from './shell/window/farewell.ts'
-import { createMainWindow, MAIN_WINDOW } from './shell/window/main-window.ts'
 import { settingsHandlers } from './shell/settings/settings-handlers.ts'
 import { createSettingsStore } from './shell/settings/settings-store.ts'
-import { shellHandlers } from './shell/shell-handlers.ts'
+import { createAccountPresence } from './shell/sign-in/account-presence.ts'
+import { findLink } from './shell/sign-in/links.ts'
 import { createTokenExchange, signInHandlers } from './shell/sign-in/sign-in.ts'
-import { startService } from './shell/start/start-service.ts'
-import { createStartAtLogin } from './shell/start/start-at-login.ts'
 import { createTokenStore } from './shell/sign-in/token-store.ts'
+import { CLIENT_CONFIGURATION_PATH, tokenEndpointsOf } from './shell/start/configuration.ts'
+import { startService } from './shell/start/start-service.ts'
+import { createCaptureActionRelay } from './shell/telemetry/capture-action-relay.ts'
+import { noteFirstLaunch } from './shell/telemetry/first-launch.ts'
+import { createMainWindow } from './shell/window/main-window.ts'
 import { systemTextsIn } from './texts/system-texts.ts'
 
-const { app, bridge, dialogs, instance, notices, pages, secrets, system, windows } = runtime
-
+const { app, bridge, dialogs, instance, pages, secrets, system, windows } = runtime
 let quitting = false
 const isQuitting = () => quitting
 
-/** Ends everything that holds a file or a program, so that this process can be replaced. */
-async function stopEverything() {
-  quitting = true
-  await stopServices({
-    ...libraryPart.stops,
-    ...captionsPart.stops,
-    ...cameraPart.stops,
-    ...capturePart.stops,
-    ...voicePart.stops,
-    ...updatesPart.stops,
-    ...streamsPart.stops,
-    tray: backgroundRun.stopTray,
-  })
-}
-
-const exit = () => void runtime.close().finally(exitProcess)
-
-async function quit() {
-  if (quitting) return
-  await stopEverything()
-  await updatesPart.installAtQuit()
-  exit()
-}
-
-const settings = createSettingsStore({
-  folder: app.folders.userData,
-  capturingCamera: () => cameraPart.capturingCamera(),
-})
+// What all parts of the program are given.
+const settings = createSettingsStore({ folder: app.folders.userData })
 /** The page tells its language with that of the captions. Until it has, the system's counts. */
 const texts = () => systemTextsIn(settings.read().captionsLanguage ?? app.locale)
 dialogs.speak(texts)
@@ -80,61 +49,12 @@ const tokens = createTokenStore({
   secrets,
   askForTokens: () => bridge.send(signIn.onTokensRefused, undefined),
 })
-const account = createAccountPresence(() => tokens.accessToken() !== undefined)
-const mainWindow = createMainWindow({
-  windows,
-  isQuitting,
-  listeners: {
-    // `scripts/start.mjs` waits for the first screen.
-    pageLoaded: () => process.send?.('page-loaded'),
-    pageLeft() {
-      links.pageLeft()
-      captureActions.detach()
-    },
-    maximizeChanged: (maximized) => bridge.send(windowControls.onMaximizeChange, maximized),
-    foregroundChanged: (inForeground) => bridge.send(windowControls.onForegroundChange, inForeground),
-    focused: () => capturePart.offerReport(),
-    closed: () => flags.qaMode && void quit(),
-  },
-})
-const links = createLinkDelivery({
-  sendSignIn: (link) => bridge.send(signIn.onOidcCallback, link),
-  sendRoute: (path) => bridge.send(signIn.onAppNavigate, path),
-})
+const mainWindow = createMainWindow({ windows, isQuitting })
 const captureActions = createCaptureActionRelay({
   hasPage: () => mainWindow.isPageReady,
   send: (action) => bridge.send(telemetry.onCaptureAction, action),
 })
-const farewell = createFarewell({ mainWindow, ask: () => bridge.send(windowControls.onEnd, undefined) })
-/** Signals, and the program that started this one, leave no time to ask. */
-const quitAtPlayersWish = () =>
-  farewell.before(() => {
-    void mainWindow.current?.close()
-    void quit()
-  })
-const backgroundRun = createBackgroundRun({
-  store: settings,
-  dialogs,
-  notices,
-  mainWindow,
-  createTray: () =>
-    runtime.createTray({
-      iconPath: join(app.folders.application, 'icons', 'icon.png'),
-      tooltip: 'Kestova',
-      onOpen: () => void mainWindow.bringForward(),
-    }),
-  texts,
-  qaMode: flags.qaMode,
-  isQuitting,
-  onChanged: (isEnabled) => bridge.send(settingsFamily.onBackgroundRun, isEnabled),
-  quit: quitAtPlayersWish,
-})
-const elevation = createElevation({
-  packaged: app.packaged,
-  startCommand,
-  beforeExit: stopEverything,
-  releaseInstance: () => instance.release(),
-})
+mainWindow.onPageLeft(captureActions.detach)
 const host: Host = {
   runtime,
   configuration,
@@ -143,7 +63,7 @@ const host: Host = {
   settings,
   texts,
   tokens,
-  account,
+  account: createAccountPresence(() => tokens.accessToken() !== undefined),
   mainWindow,
   captureActions,
   listeningModels: createListeningModels({
@@ -153,70 +73,51 @@ const host: Host = {
   }),
   isQuitting,
 }
-const libraryPart = createLibraryPart(host, () => capturePart.captureHotkeyName())
-const captionsPart = createCaptionsPart(host, libraryPart, {
-  isPlaying: () => capturePart.following.gameWatch.isPlaying(),
-  onLanguage: backgroundRun.renameMenu,
-})
-const checkFirstClip = createFirstClipCheck(libraryPart.ffmpegPath)
-const cameraPart: CameraPart = createCameraPart(host, libraryPart, () => capturePart.recorder())
-const capturePart: CapturePart = createCapturePart(host, libraryPart, cameraPart, {
-  onClipRecorded: () => updatesPart.achievements.recordClip(),
-  async onClipSaved(clip) {
-    void checkFirstClip(clip.finalPath)
-    await cameraPart.burnAfterCapture(clip) // first, because it replaces the file, and captions belong to the file that they were heard in
-    await captionsPart.transcribeCapture(clip)
-  },
-  onGameExit: () => updatesPart.reevaluate(),
-  onMoment: (owGameId, moment) => streamsPart.noteMoment(owGameId, moment),
-  onGameChanged: () => streamsPart.noteGame(),
-  pausesAutoClips: () => streamsPart.pausesAutoClips(),
-})
-const streamsPart: StreamsPart = createStreamsPart(host, libraryPart, capturePart.following, () =>
-  updatesPart.achievements.recordVodExported(),
-)
-const stylesPart: StylesPart = createStylesPart(host, libraryPart, captionsPart, cameraPart, {
-  onStyleSaved: () => updatesPart.achievements.recordStyleSaved(),
-  onStyledRender: (accountId) => updatesPart.achievements.recordStyledRender(accountId),
-})
-const updatesPart: UpdatesPart = createUpdatesPart(
-  host,
-  libraryPart,
-  capturePart,
-  { ...streamsPart, ...stylesPart },
-  {
-    stopEverything,
-    exit,
-    askPlayer: farewell.before,
-  },
-)
-const voicePart = createVoicePart(host, capturePart)
+
+// The parts. Each uses those before it and listens to what they tell; none knows of those after it.
+const libraryPart = createLibraryPart(host)
+const obsPart = createObsPart(host)
+const cameraPart = createCameraPart(host, libraryPart)
+const capturePart = createCapturePart(host, libraryPart, cameraPart, obsPart)
 const { following } = capturePart
-const startAtLogin = createStartAtLogin({ app, loginItem: system.loginItem, store: settings })
+const voicePart = createVoicePart(host, capturePart)
+const captionsPart = createCaptionsPart(host, libraryPart, following.gameWatch.isPlaying)
+const streamsPart = createStreamsPart(host, libraryPart, obsPart, capturePart)
+const stylesPart = createStylesPart(host, libraryPart, captionsPart, cameraPart)
+const achievements = createAchievements(host, libraryPart, capturePart, streamsPart, stylesPart)
+const shellPart = createShellPart(host, captionsPart, capturePart, { startCommand, quit, stopEverything })
+const updatesPart = createUpdatesPart(host, capturePart, obsPart, {
+  stopEverything,
+  exit,
+  askPlayer: shellPart.askBefore,
+})
+
+const checkFirstClip = createFirstClipCheck(libraryPart.ffmpegPath)
+capturePart.onClipSaved(async (clip) => {
+  void checkFirstClip(clip.finalPath)
+  // The camera comes first: it replaces the file, and captions belong to the file that they were heard in.
+  await cameraPart.burnAfterCapture(clip)
+  await captionsPart.transcribeCapture(clip)
+})
 
 answerPages(bridge, {
-  ...stylesPart.handlers,
-  ...shellHandlers({
-    mainWindow,
-    farewell,
-    elevation,
-    elevationBlock: following.gameWatch.elevationBlock,
-    captureActions,
-  }),
   ...libraryPart.handlers,
+  ...obsPart.handlers,
   ...cameraPart.handlers,
-  ...captionsPart.handlers,
   ...capturePart.handlers,
-  ...updatesPart.handlers,
+  ...captionsPart.handlers,
   ...streamsPart.handlers,
+  ...stylesPart.handlers,
+  ...shellPart.handlers,
+  ...updatesPart.handlers,
   signIn: signInHandlers({
     system,
-    links,
+    links: shellPart.links,
     tokens,
-    account,
+    account: host.account,
     exchange: createTokenExchange(tokenEndpointsOf(configuration)),
     nowPlaying: following.nowPlaying,
-    achievements: updatesPart.achievements,
+    achievements,
     library: libraryPart.library,
     ads: updatesPart.ads,
   }),
@@ -234,15 +135,40 @@ answerPages(bridge, {
       reevaluateUpdates: updatesPart.reevaluate,
       undoWindowPlacement: following.undoWindowPlacement,
     },
-    backgroundRun,
-    applyLoginItem: startAtLogin.apply,
+    backgroundRun: shellPart.backgroundRun,
+    applyLoginItem: shellPart.startAtLogin.apply,
   }),
 })
 pages.serve(CLIENT_CONFIGURATION_PATH, () => Response.json(configuration))
 
-const ownLink = findLink(app.startArguments)
-if (ownLink) links.deliver(ownLink)
-windows.decideClose(MAIN_WINDOW, backgroundRun.decideClose)
+// The end, which may come from now on.
+async function quit() {
+  if (quitting) return
+  await stopEverything()
+  await updatesPart.installAtQuit()
+  exit()
+}
+
+/** Ends everything that holds a file or a program, so that this process can be replaced. `shutdown.ts` has the order. */
+async function stopEverything() {
+  quitting = true
+  await stopServices({
+    ...libraryPart.stops,
+    ...cameraPart.stops,
+    ...capturePart.stops,
+    ...voicePart.stops,
+    ...captionsPart.stops,
+    ...streamsPart.stops,
+    ...obsPart.stops,
+    ...shellPart.stops,
+    ...updatesPart.stops,
+  })
+}
+
+function exit() {
+  void runtime.close().finally(exitProcess)
+}
+
 // When the terminal closes, each print fails. That must neither end the program nor be logged, which would print again.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 // A failure that nobody waited for must not end a running recording.
@@ -252,15 +178,19 @@ process.on('SIGTERM', () => void quit())
 process.on('SIGHUP', () => void quit()) // the terminal was closed
 process.on('disconnect', () => void quit()) // the program that started this one has gone, or wants an end
 if (process.connected === false) void quit() // it did so before this line
+if (flags.qaMode) mainWindow.onClosed(() => void quit())
 
+// The start: the window first, then what works behind it.
 console.log(`[runtime] Overwolf runtime: ${build.isOverwolfRuntime}`)
 if (noteFirstLaunch(app.folders.userData))
   captureActions.record({ action: 'first_launch', appVersion: app.version, locale: app.locale })
 void startService('[startup] links do not lead to Kestova', () => system.registerLinkScheme(LINK_SCHEME))
-backgroundRun.startTray()
-await startAtLogin.applyFirstTime()
+followLink(app.startArguments)
+shellPart.backgroundRun.startTray()
+await shellPart.startAtLogin.applyFirstTime()
 
-mainWindow.open({ show: !system.loginItem.openedHidden || !backgroundRun.hasTray() })
+mainWindow.onPageLoaded(() => process.send?.('page-loaded')) // `scripts/start.mjs` waits for the first screen
+mainWindow.open({ show: !system.loginItem.openedHidden || !shellPart.backgroundRun.hasTray() })
 runtime.canOpenWindows().catch(async (error: unknown) => {
   if (quitting) return
   process.exitCode = 1
@@ -268,17 +198,23 @@ runtime.canOpenWindows().catch(async (error: unknown) => {
   void quit()
 })
 instance.onSecondStart((startArguments) => {
-  const link = findLink(startArguments)
-  if (link) links.deliver(link)
+  followLink(startArguments)
   void mainWindow.bringForward()
 })
+
+function followLink(startArguments: readonly string[]) {
+  const link = findLink(startArguments)
+  if (link) shellPart.links.deliver(link)
+}
 
 void libraryPart.start().then(cameraPart.finishLastRun) // not awaited: the clip key must work before a large folder has been read
 cameraPart.start()
 await capturePart.start()
 voicePart.start()
 await updatesPart.start()
+achievements.sessionAvailable()
 await streamsPart.start()
+await obsPart.start() // once its streams have somebody to note them
 capturePart.platform.load() // last, as all listeners for the packages must be there
 // What has started goes on, whatever breaks in one place: a game may be running, and its last half minute with it.
 process.off('uncaughtException', endStart)

@@ -1,24 +1,24 @@
 import type { Handlers } from '../../shared/bridge/define.ts'
 import type { gameState } from '../../shared/bridge/game-state.ts'
 import type { appStatus, diagnostics } from '../../shared/bridge/shell.ts'
-import type { CaptureActions } from './actions/capture-actions.ts'
 import type { CaptureLock } from './actions/capture-lock.ts'
 import type { ClipDiagnostics } from './diagnostics/clip-diagnostics.ts'
 import type { GameWatch } from './following/game-watch.ts'
 import type { HeldSessionReview } from './following/session-review.ts'
+import type { ClipGames } from './games/clip-games.ts'
 import type { RecorderService } from './recorder/recorder-service.ts'
 
 /** Tells the page what is played, what went wrong with clips, and hears from it when nothing may be captured. */
 export function createCaptureHandlers({
   recorder,
-  actions,
+  clipGames,
   gameWatch,
   sessionReview,
   clipFailures,
   lock,
 }: {
   recorder: () => RecorderService | undefined
-  actions: CaptureActions
+  clipGames: ClipGames
   gameWatch: GameWatch
   sessionReview: HeldSessionReview
   clipFailures: ClipDiagnostics
@@ -32,7 +32,7 @@ export function createCaptureHandlers({
     gameState: {
       async getArmedGame() {
         if (!recorder()?.isBufferArmed()) return null
-        return { name: (await actions.armedGameName()) ?? null, height: recorder()?.armedHeight() ?? 0 }
+        return { name: (await clipGames.armedGameName()) ?? null, height: recorder()?.armedHeight() ?? 0 }
       },
       isInGame: gameWatch.isGameInFront,
       takeSessionReview: sessionReview.take,

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import type { SessionReview } from '../../shared/bridge/game-state.ts'
 import { defined, type Patch } from '../../shared/defined.ts'
 import { createNews } from '../../shared/news.ts'
@@ -19,29 +18,15 @@ import { createCloudLedger } from './cloud/cloud-ledger.ts'
 import { createExperienceNames } from './cloud/experience-names.ts'
 import { createLibraryCloud } from './cloud/library-cloud.ts'
 import type { TransferHandlers } from './cloud/transfer-handlers.ts'
-import { createAudioEdits, type AudioEdits } from './edits/audio-edits.ts'
-import { createCaptionedCopies, type CaptionedCopies } from './edits/captioned-copies.ts'
-import { createCameraBurns, type CameraBurns } from './edits/camera-burns.ts'
-import { createClipMarks } from './edits/clip-marks.ts'
-import { createClipCopies, type ClipCopies } from './edits/clip-copies.ts'
-import { createClipTexts, type ClipTexts } from './edits/clip-texts.ts'
-import { createClipWork, type ClipWork } from './edits/clip-work.ts'
-import { createDeleteClip } from './edits/delete-clip.ts'
+import { type ClipEdits, createClipEdits } from './edits/clip-edits.ts'
 import { createFilmstrips, type Filmstrips } from './edits/filmstrips.ts'
-import { createLateTracks, type LateTracks } from './edits/late-tracks.ts'
-import { createNewClips } from './edits/new-clips.ts'
-import { createRenderedClips, type RenderedClips } from './edits/rendered-clips.ts'
-import { createRevert } from './edits/revert.ts'
-import { createStyledCopies, type StyledCopies } from './edits/styled-copies.ts'
-import { createTrims, type Trims } from './edits/trims.ts'
 import { createVodCuts } from './edits/vod-cuts.ts'
-import type { GameNames, LibraryCore, LibrarySettings } from './library-core.ts'
+import type { GameNames, LibraryCore, LibrarySettings, LocalCore } from './library-core.ts'
 import { createClipCache } from './list/clip-cache.ts'
 import { createClipFolders, type ClipFolders } from './list/clip-folders.ts'
 import { createClipIndex, type ClipEntry } from './list/clip-index.ts'
-import { createClipList, type ClipList } from './list/clip-list.ts'
-import { createFolderWatchers } from './list/folder-watchers.ts'
-import { createFollowClips } from './list/follow-clips.ts'
+import type { ClipList } from './list/clip-list.ts'
+import { createLibraryList } from './list/library-list.ts'
 import { createProcessingJobs } from './list/processing.ts'
 import { createClipManifests } from './manifests/manifest-store.ts'
 import { createMediaFiles, createWatchedFiles } from './media-files.ts'
@@ -49,16 +34,11 @@ import { createPathAccess } from './path-access.ts'
 import { createClipRewrites } from './rewrites/clip-rewrites.ts'
 import { createEditLocks } from './rewrites/edit-locks.ts'
 import { createKeptOriginals } from './rewrites/kept-originals.ts'
-import { createPutRight } from './rewrites/put-right.ts'
 import { createRecordCapture } from './screenshots/record-capture.ts'
 import { createScreenshotIndex, type ScreenshotIndex } from './screenshots/screenshot-index.ts'
 import { createScreenshots, type Screenshots } from './screenshots/screenshots.ts'
-import { createClipFiles } from './sources/clip-files.ts'
-import { discordClipsSource } from './sources/discord-clips.ts'
-import { medalClipsSource, type MedalPlaces } from './sources/medal/medal-clips.ts'
-import { ownClipsSource } from './sources/own-clips.ts'
-import { createFileFacts } from './sources/video-files.ts'
-import { noStreamVods, vodClipsSource, type StreamVods } from './sources/vod-clips.ts'
+import type { MedalPlaces } from './sources/medal/medal-clips.ts'
+import { noStreamVods, type StreamVods } from './sources/vod-clips.ts'
 
 export interface ClipLibraryOptions {
   folders: MediaFolders
@@ -86,19 +66,10 @@ export interface ClipLibraryOptions {
 export interface ClipLibrary
   extends
     Pick<ClipList, 'getClips' | 'getPendingClips'>,
-    AudioEdits,
-    CameraBurns,
-    CaptionedCopies,
-    ClipCopies,
+    ClipEdits,
     ClipFolders,
-    ClipTexts,
-    ClipWork,
     Pick<Filmstrips, 'getTrimFilmstrip' | 'getFilmstripWindow'>,
-    LateTracks,
-    RenderedClips,
-    Screenshots,
-    StyledCopies,
-    Trims {
+    Screenshots {
   /** Puts right what the last run left half done, then lists and watches the folders. */
   start(): Promise<void>
   stop(): Promise<void>
@@ -108,11 +79,6 @@ export interface ClipLibrary
   scan(): Promise<LibrarySummary>
   getConsent(): 'enabled' | 'declined' | 'undecided'
   setConsent(enabled: boolean): Promise<LibrarySummary>
-  hideClip(id: string): Promise<void>
-  deleteClip(id: string): Promise<boolean>
-  revertClip: ReturnType<typeof createRevert>
-  /** Finds out again which stream of a rendered clip holds the microphone alone. */
-  reprobeMicTrack(clipPath: string): Promise<void>
   finalizeCapturedClip: ReturnType<typeof createFinishCapture>
   /** Stores what the list shows of a clip whose manifest is still to come. */
   nameGame(clipPath: string, entry: Patch<ClipEntry>): Promise<unknown>
@@ -150,15 +116,16 @@ export interface ClipLibrary
 }
 
 export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
-  const { accountKey, chooseFolders, folders, settings, userData, vods = noStreamVods, now = Date.now } = options
+  const { accountKey, folders, settings, userData, ffmpegPath, locale, vods = noStreamVods, now = Date.now } = options
   const { tell: changed, listen: onLibraryChanged } = createNews()
   const snips = createNews<ScreenshotRecord>()
   const screenshotsFolder = () => settings.read().screenshotsFolder ?? folders.screenshots
-
-  const watchedFiles = createWatchedFiles(now)
   const clips = createClipCache()
   const turns = createTurns()
-  const core: LibraryCore = {
+  const watchedFiles = createWatchedFiles(now)
+  const processing = createProcessingJobs({ now })
+
+  const local: LocalCore = {
     folders,
     settings,
     clips,
@@ -171,19 +138,14 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     turns,
     access: createPathAccess({ screenshotsFolder }),
     games: options.games,
-    get cloud() {
-      return cloud.copies
-    },
-    ffmpegPath: options.ffmpegPath,
+    ffmpegPath,
     now,
     changed,
     durationOf,
     written,
   }
-  const originals = createKeptOriginals(core)
-  const processing = createProcessingJobs({ now })
-  const screenshotIndex = createScreenshotIndex({ userData, onMoved: core.ledger.move })
-  const cloud = createLibraryCloud(core, {
+  const originals = createKeptOriginals(local)
+  const cloud = createLibraryCloud(local, {
     service: options.service,
     onUploadProgress: options.onUploadProgress,
     userData,
@@ -191,50 +153,40 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     processing,
     listScreenshots: () => screenshots.getScreenshots(),
   })
-  const screenshots = createScreenshots(core, screenshotIndex, screenshotsFolder)
+  const core: LibraryCore = { ...local, cloud: cloud.copies }
 
-  const vodCuts = createVodCuts(core, vods, options.locale)
+  const screenshotIndex = createScreenshotIndex({ userData, onMoved: core.ledger.move })
+  const screenshots = createScreenshots(core, screenshotIndex, screenshotsFolder)
+  const vodCuts = createVodCuts(core, vods, locale)
   const filmstrips = createFilmstrips(core, vodCuts)
   const rewrites = createClipRewrites(core, originals, filmstrips)
-  const facts = createFileFacts()
-  const clipFiles = createClipFiles(folders.clips, facts)
-  const followClips = createFollowClips(core, originals, rewrites, clipFiles)
-  const putRight = createPutRight(core, { rewrites, followClips, watch: () => watch(), refresh: refreshAndTell })
-  const list = createClipList(core, {
-    sources: [
-      ownClipsSource(core, originals, facts, clipFiles),
-      medalClipsSource(() => settings.read().clipSourceFolders ?? [], facts, core.tempFolder, options.medalPlaces),
-      discordClipsSource(() => settings.read().discordClipFolders ?? [], facts),
-      vodClipsSource(vods, facts, options.locale),
-    ],
+  const list = createLibraryList(core, {
+    originals,
+    rewrites,
     processing,
     accountKey,
-    isUnderWay: rewrites.isUnderWay,
-    prepare: putRight,
+    screenshotsFolder,
+    vods,
+    medalPlaces: options.medalPlaces,
+    locale,
+  })
+  const edits = createClipEdits(core, {
+    originals,
+    rewrites,
+    filmstrips,
+    vodCuts,
+    processing,
+    sourceTitles: list.sourceTitles,
   })
 
-  const audio = createAudioEdits(core, originals, rewrites)
-  const newClips = createNewClips(core, originals)
-  const renderedClips = createRenderedClips(core, originals)
-  const deleteClip = createDeleteClip(core, originals, filmstrips)
-
-  const watchers = createFolderWatchers({ onChange: () => void refreshAndTell() })
-  const watch = () => watchers.watch(async () => [screenshotsFolder(), ...(await list.watchPaths())].filter(existsSync))
-
-  async function refreshAndTell() {
-    await list.refresh()
-    await watch() // new folders too
-    changed()
-  }
-
   async function written() {
-    await refreshAndTell()
+    await list.refreshAndTell()
     cloud.copies.replaceStale()
   }
 
   async function durationOf({ id, filePath, durationSec = 0 }: LibraryClip) {
     if (durationSec > 0) return durationSec
-    const ffmpeg = options.ffmpegPath()
+    const ffmpeg = ffmpegPath()
     const read =
       (await readDuration(filePath)) ?? (ffmpeg ? (await probeStreams(ffmpeg, filePath))?.durationSec : undefined)
     if (read && read > 0) clips.update(id, { durationSec: read })
@@ -243,31 +195,18 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
 
   async function scan() {
     await list.refresh()
-    await watch()
     cloud.copies.heal()
     return list.summary()
   }
 
   return {
-    ...audio,
-    ...createCameraBurns(core, originals, rewrites),
-    ...createCaptionedCopies(core, originals, rewrites, newClips),
-    ...createClipCopies(core, originals, newClips, audio.setClipMuted),
-    ...createClipFolders({ settings, chooseFolders, scan }),
-    ...createClipTexts(core, list.sourceTitles),
-    ...createClipWork(core, processing),
-    ...createLateTracks(core, originals),
-    ...renderedClips,
-    ...createStyledCopies(core, renderedClips, rewrites, newClips),
-    reprobeMicTrack: rewrites.reprobeMicTrack,
+    ...edits,
     ...screenshots,
-    ...createTrims(core, { originals, rewrites, newClips, vodCuts, filmstrips, setClipMuted: audio.setClipMuted }),
+    ...createClipFolders({ settings, chooseFolders: options.chooseFolders, scan }),
     getTrimFilmstrip: filmstrips.getTrimFilmstrip,
     getFilmstripWindow: filmstrips.getFilmstripWindow,
     getClips: list.getClips,
     getPendingClips: list.getPendingClips,
-    deleteClip,
-    revertClip: createRevert(core, originals, rewrites),
     finalizeCapturedClip: createFinishCapture(core),
     nameGame: core.index.patch,
     async describeClip(clipPath, { tracksOwed, ...entry }, manifest) {
@@ -283,7 +222,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
       changed()
     },
     async stop() {
-      watchers.stop()
+      list.stopWatching()
       await core.manifests.flush()
     },
     sessionAvailable: cloud.copies.sessionAvailable,
@@ -293,7 +232,6 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
       await settings.update(() => ({ clipsConsent: enabled ? 'enabled' : 'declined' }))
       return scan()
     },
-    hideClip: createClipMarks(core).hide,
     reviewSession: (session) =>
       buildSessionReview(session, list.getClips(), (path) => core.manifests.read(path)?.moments ?? []),
     onClipWritten: written,
@@ -310,7 +248,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     nameExperience: createExperienceNames(options.service),
     transfers: cloud.handlers,
     processing,
-    automaticClips: createAutomaticClips(core, deleteClip),
+    automaticClips: createAutomaticClips(core, edits.deleteClip),
     screenshots: screenshotIndex,
     cameraTracks: core.cameraTracks,
   }

@@ -10,7 +10,12 @@ import type { PathAccess } from './path-access.ts'
 import type { EditLocks } from './rewrites/edit-locks.ts'
 
 /** What the parts of the clip library share. Each part names what it uses of it; nothing outside the library has it. */
-export interface LibraryCore {
+export interface LibraryCore extends LocalCore {
+  readonly cloud: CloudCopies
+}
+
+/** All of it that is on this machine. The cloud's side is made with this. */
+export interface LocalCore {
   readonly folders: MediaFolders
   /** For files that live only as long as one operation. */
   readonly tempFolder: string
@@ -27,7 +32,6 @@ export interface LibraryCore {
   readonly turns: Turns
   readonly access: PathAccess
   readonly games: GameNames
-  readonly cloud: CloudCopies
   /** Nothing when this machine has no media tool. */
   ffmpegPath(): string | undefined
   now(): number

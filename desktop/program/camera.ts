@@ -14,16 +14,17 @@ import type { Host } from './host.ts'
 import type { LibraryPart } from './library.ts'
 
 export type CameraPart = ReturnType<typeof createCameraPart>
+type FollowedRecorder = Pick<RecorderService, 'chosenMicrophoneName' | 'onArmedChange'>
 
 /** The player's camera: recorded while a game is, cut for each clip and drawn into it. */
 export function createCameraPart(
   { runtime, configuration, settings, isQuitting }: Host,
   { library, ffmpegPath }: LibraryPart,
-  recorder: () => Pick<RecorderService, 'chosenMicrophoneName'> | undefined,
 ) {
   const { app, bridge, dialogs, system, windows } = runtime
   const { userData } = app.folders
   const startedAtMs = Date.now()
+  let recorder: FollowedRecorder | undefined
 
   const footage = createFootage({
     folder: join(userData, 'kestova-facecam'),
@@ -36,16 +37,17 @@ export function createCameraPart(
     settings,
     footage,
     deviceAccess: system.deviceAccess,
-    microphoneLabel: async () => recorder()?.chosenMicrophoneName(),
+    microphoneLabel: async () => recorder?.chosenMicrophoneName(),
     onFailureChanged: () => bridge.send(settingsFamily.onFacecamFailing, isFailing()),
   })
   const isFailing = () => capture.lastFailure() !== undefined
+  const recordingLabel = () => capture.capturingCamera() || undefined
   const attachCamera = createAttachCamera({
     ffmpegPath,
     capture,
     footage,
     tracks: library.cameraTracks,
-    timing: () => settings.facecamOffset(),
+    timing: () => settings.facecamOffset(recordingLabel()),
   })
 
   const borders = createBorderPictures({
@@ -86,6 +88,7 @@ export function createCameraPart(
   const choices: Camera = {
     refresh: capture.refresh,
     isFailing,
+    recordingLabel,
     access: async () => ({ state: await system.deviceAccess('camera'), canPrompt: false }),
     ensureAccess: () => system.deviceAccess('camera'),
     openPrivacySettings: () => system.openDevicePrivacy('camera'),
@@ -99,9 +102,12 @@ export function createCameraPart(
   return {
     borders,
     settings: choices,
-    capturingCamera: capture.capturingCamera,
     failure: () => capture.lastFailure()?.reason,
-    noteRecorderArmed: capture.noteRecorderArmed,
+    /** Records the camera whenever this recorder records a game, with the same microphone. */
+    followRecorder(followed: FollowedRecorder) {
+      recorder = followed
+      followed.onArmedChange(capture.noteRecorderArmed)
+    },
     /** Whether new clips are to get the camera. */
     isWanted: () => settings.get('facecamEnabled'),
     findTracks,

@@ -3,6 +3,7 @@ import { captions } from '../../shared/bridge/captions.ts'
 import type { Handlers } from '../../shared/bridge/define.ts'
 import { CAPTION_PRESETS } from '../../shared/captions/caption-style.ts'
 import { captionPresets } from '../../shared/captions/resolved-style.ts'
+import { createNews } from '../../shared/news.ts'
 import { createCaptionBurns } from '../captions/caption-burns.ts'
 import { createCaptionFonts } from '../captions/caption-fonts.ts'
 import { createCaptionLayers } from '../captions/caption-layers.ts'
@@ -35,10 +36,11 @@ export type CaptionsPart = ReturnType<typeof createCaptionsPart>
 export function createCaptionsPart(
   { runtime, configuration, project, settings }: Host,
   { library, ffmpegPath, service }: LibraryPart,
-  { isPlaying, onLanguage }: { isPlaying: () => boolean; onLanguage: () => void },
+  isPlaying: () => boolean,
 ) {
   const { userData, temp } = runtime.app.folders
   const { speechModels } = configuration
+  const languageChosen = createNews()
   const usualStyle = () => ({ preset: settings.get('captionStylePreset') })
 
   const fonts = createCaptionFonts({
@@ -103,7 +105,7 @@ export function createCaptionsPart(
     },
     async setLanguage(locale) {
       await settings.write({ captionsLanguage: LANGUAGE_OF.get(locale) ?? 'en' })
-      onLanguage()
+      languageChosen.tell()
       return settings.get('captionsLanguage')
     },
     async setEnabled(on) {
@@ -135,6 +137,8 @@ export function createCaptionsPart(
   return {
     writeLayer,
     transcriptions,
+    /** The page has told its player's language, which is that of the system's texts as well. */
+    onLanguageChosen: languageChosen.listen,
     handlers: { captions: handlers },
     /** Writes down what the player said in an automatic clip, when that is wanted. */
     async transcribeCapture({ finalPath, manifest }: Pick<CapturedClip, 'finalPath' | 'manifest'>) {

@@ -1,52 +1,42 @@
 import { join } from 'node:path'
 import { gameState } from '../../shared/bridge/game-state.ts'
 import { diagnostics } from '../../shared/bridge/shell.ts'
+import { createNews } from '../../shared/news.ts'
 import { createCaptureActions } from '../capture/actions/capture-actions.ts'
 import { createCaptureLock } from '../capture/actions/capture-lock.ts'
-import type { ClipTime } from '../camera/clock-error.ts'
 import { createAutoClips } from '../capture/auto-clips/auto-clips.ts'
 import { createCaptureHandlers } from '../capture/capture-handlers.ts'
 import { createClipDiagnostics } from '../capture/diagnostics/clip-diagnostics.ts'
-import { startGepService, type GepListeners, type GepService } from '../capture/events/game-event-service.ts'
+import { startGepService, type GepService } from '../capture/events/game-event-service.ts'
+import type { GameMoment } from '../capture/events/match/match-outcome-tracker.ts'
 import { watchPackageEvents } from '../capture/events/package-versions.ts'
 import { createCaptureBanners } from '../capture/overlay/capture-banners.ts'
 import { type OverlayService, startOverlayService } from '../capture/overlay/overlay-service.ts'
 import { createSnipOverlay } from '../capture/overlay/snip-overlay.ts'
-import { createMicrophoneProbe } from '../capture/recorder/microphone-probe.ts'
 import { type RecorderService, startRecorderService } from '../capture/recorder/recorder-service.ts'
 import { createCaptureSidecar } from '../capture/sidecar/capture-sidecar.ts'
-import { type CapturedClip, type CaptureWitnesses, processCapturedClip } from '../library/captures/capture-intake.ts'
 import { createFeedPosts } from '../library/cloud/feed-posts.ts'
-import { micTracks } from '../media/sound/mic-remix.ts'
-import { probeStreams } from '../media/tool/probe-streams.ts'
+import type { RecorderPackage } from '../platform/game-platform.ts'
 import { createLocalPlatform } from '../platform/local-platform.ts'
 import { locateSidecar, type SidecarName } from '../platform/sidecar-process.ts'
 import { startService } from '../shell/start/start-service.ts'
-import { createFollowingPart, type FollowingOptions } from './following.ts'
 import type { CameraPart } from './camera.ts'
+import { createClipIntake } from './clip-intake.ts'
+import { createFollowingPart } from './following.ts'
 import type { Host } from './host.ts'
 import { createHotkeysPart } from './hotkeys.ts'
 import type { LibraryPart } from './library.ts'
+import type { ObsPart } from './obs.ts'
 import { createRecordingLog } from './recording-log.ts'
 
 export type CapturePart = ReturnType<typeof createCapturePart>
-
-interface CaptureListeners extends Pick<GepListeners, 'onMoment'>, Pick<FollowingOptions, 'onGameChanged'> {
-  onClipRecorded(): void
-  /** A new clip is listed, with all that is known of it. */
-  onClipSaved(clip: CapturedClip): void
-  /** The overlay saw a game's end. */
-  onGameExit(): void
-  /** Whether a stream's recording holds the same moments, so that no automatic clips are needed. */
-  pausesAutoClips(): boolean
-}
 
 /** Everything between a game in the foreground and a new file in the library. */
 export function createCapturePart(
   host: Host,
   libraryPart: LibraryPart,
   camera: CameraPart,
-  listeners: CaptureListeners,
+  { pausesAutoClips }: ObsPart,
 ) {
   const { runtime, configuration, flags, project, settings, texts, account, mainWindow } = host
   const { library, folders, ffmpegPath, findMediaTools, service } = libraryPart
@@ -54,6 +44,7 @@ export function createCapturePart(
   const { userData, temp, application } = app.folders
   const record = host.captureActions.record
   const lock = createCaptureLock()
+  const moments = createNews<{ owGameId: string; moment: GameMoment }>()
 
   const logRecording = createRecordingLog(runtime)
   const platform = createLocalPlatform({
@@ -77,11 +68,9 @@ export function createCapturePart(
   const locate = (name: SidecarName) => () =>
     locateSidecar(name, { packaged: app.packaged, resources: project, application, userData })
   const sidecar = createCaptureSidecar({ locate: locate('kestova-desktop-capture') })
-  const hotkeys = createHotkeysPart(host, {
-    locateReader: locate('kestova-input'),
-    onAction: (action, used) => void actions.run(action, used),
-  })
+  const hotkeys = createHotkeysPart(host, locate('kestova-input'))
 
+  // Undefined until they have started, and after that where they could not.
   let recorder: RecorderService | undefined
   let overlay: OverlayService | undefined
   let gameEvents: GepService | undefined
@@ -107,24 +96,15 @@ export function createCapturePart(
     overlay: () => overlay,
     sidecar,
     banners,
-    isBusy: () => actions.isBusy() || banners.isOpening(),
-    onEntered: () => hotkeys.setInGame(true),
-    onLeft() {
-      hotkeys.setInGame(false)
-      offerReport()
-    },
-    onGameExit: listeners.onGameExit,
-    onGameChanged: listeners.onGameChanged,
   })
   const { gameWatch, clipGames } = following
-  /** Asks the player to send the reports on clips that failed, unless a game runs. */
+  /** Asks the player to send the reports on clips that failed, if the window is in view and no game runs. */
   const offerReport = () => clipFailures.maybePrompt(gameWatch.isInGame())
+  following.onInGameChanged(hotkeys.setInGame)
+  following.onInGameChanged(offerReport)
+  mainWindow.onForegroundChanged(offerReport)
 
-  /** Finds which of the file's sound tracks holds the microphone alone. */
-  async function probeMicTrack(path: string) {
-    const ffmpeg = ffmpegPath()
-    return ffmpeg ? micTracks(await probeStreams(ffmpeg, path))?.micIndex : undefined
-  }
+  const intake = createClipIntake(libraryPart, camera, following, () => gameEvents)
   const actions = createCaptureActions({
     recorder: () => recorder,
     overlay: () => overlay,
@@ -133,42 +113,7 @@ export function createCapturePart(
     snipOverlay,
     settings,
     jobs: library.processing,
-    startIntake(jobId, onKept) {
-      const isShown = gameEvents?.playedGame()
-      const session = gameEvents?.currentSession(isShown)
-      const match = gameEvents?.currentMatch(isShown)
-      const experience = gameEvents?.currentUgc(isShown)
-      const game = clipGames.resolveClipGame()
-      const addToSession = following.playSessions.clipTaken()
-      const witnesses = {
-        finalize: library.finalizeCapturedClip,
-        onPromoted(path: string) {
-          library.processing.setFile(jobId, path)
-          addToSession(path)
-          onKept?.()
-        },
-        onRecorded: listeners.onClipRecorded,
-        resolveGame: () => game,
-        resolveUgc: library.nameExperience,
-        probeMicTrack,
-        ...(camera.isWanted() && {
-          attachTracks: (clip: ClipTime) => library.addTracks(clip.clipPath, () => camera.findTracks(clip)),
-        }),
-        nameGame: library.nameGame,
-        describeClip: library.describeClip,
-        onClipWritten: library.onClipWritten,
-        currentSession: () => session,
-        currentMatch: () => match,
-        currentUgc: () => experience,
-        collectMoments: (startMs, endMs) => gameEvents?.collectClipMoments(startMs, endMs, isShown) ?? [],
-        traceClipWindow: (trace) => gameEvents?.traceClipWindow(trace),
-      } satisfies CaptureWitnesses
-      return async (request) => {
-        const clip = await processCapturedClip(witnesses, request)
-        if (clip.ok) listeners.onClipSaved(clip)
-        return clip
-      }
-    },
+    startIntake: intake.start,
     saveScreenshot: library.recordCapture,
     clipsFolder: folders.clips,
     screenshotsFolder: library.screenshotsFolder,
@@ -181,9 +126,8 @@ export function createCapturePart(
     isInGame: gameWatch.isInGame,
     isSignedIn: account.hasAccount,
     bringMainWindowForward: () => void mainWindow.bringForward(),
-    heldGameWindow: following.heldGameWindow,
-    nameGame: clipGames.nameGame,
   })
+  hotkeys.onPressed(({ action, used }) => void actions.run(action, used))
 
   const packageVersions = watchPackageEvents(platform.packages)
   const autoClips = createAutoClips({
@@ -193,13 +137,18 @@ export function createCapturePart(
     statusAddress: `${configuration.packageServerUrl}/platform/gamestatus_prod.json`,
     clipsFolder: () => folders.clips,
     maxClipSec: () => (recorder?.isBufferArmed() ? recorder.armedClipLengthSeconds() : 0),
-    isPaused: () => lock.reason !== undefined || listeners.pausesAutoClips(),
+    isPaused: () => lock.reason !== undefined || pausesAutoClips(),
     capture: actions.takeAutomaticClip,
     onFreePlay: banners.showAutoClipOff,
     playersWorkOn: library.automaticClips.playersWorkOn,
     removeClip: library.automaticClips.removeClip,
     reportSession: record,
   })
+
+  async function probeMicrophoneTracks(recorderPackage: RecorderPackage) {
+    const { runMicrophoneProbe } = await import('../capture/microphone-probe/microphone-probe.ts')
+    return runMicrophoneProbe(recorderPackage, { ffmpeg: ffmpegPath(), stagingFolder: folders.staging, userData })
+  }
 
   const tellArmedGame = () => bridge.send(gameState.onArmedGameChanged, undefined)
 
@@ -210,7 +159,7 @@ export function createCapturePart(
         ...autoClips,
         onMoment(owGameId, moment) {
           autoClips.onMoment(owGameId, moment)
-          listeners.onMoment?.(owGameId, moment)
+          moments.tell({ owGameId, moment })
         },
         packages: platform.packages,
         versions: packageVersions,
@@ -228,16 +177,10 @@ export function createCapturePart(
         stagingFolder: folders.staging,
         beforeStop: autoClips.cutPending,
         findGameWindow: async (game) => (sidecar.isAvailable() ? sidecar.gameWindow(game) : undefined),
-        ...(process.env['KESTOVA_MIC_SPIKE'] === '1' && {
-          probeMicrophoneTracks: createMicrophoneProbe({
-            ffmpegPath: ffmpegPath(),
-            stagingFolder: folders.staging,
-            userData,
-          }),
-        }),
+        ...(process.env['KESTOVA_MIC_SPIKE'] === '1' && { probeMicrophoneTracks }),
       }),
     )
-    recorder?.onArmedChange(camera.noteRecorderArmed)
+    if (recorder) camera.followRecorder(recorder)
     recorder?.onArmedChange(tellArmedGame)
     recorder?.onAdjusted(tellArmedGame)
     overlay = await startService('[overlay] failed to start overlay service', () =>
@@ -255,7 +198,7 @@ export function createCapturePart(
 
     sidecar.start()
     hotkeys.start()
-    following.start()
+    following.start(actions.isBusy)
   }
 
   return {
@@ -264,10 +207,12 @@ export function createCapturePart(
     following,
     recorder: () => recorder,
     autoClips,
-    captureHotkeyName: () => hotkeys.labelsOf('capture').hotkey,
+    onClipRecorded: intake.onClipRecorded,
+    onClipSaved: intake.onClipSaved,
+    /** Something has happened in the game that is played. */
+    onMoment: moments.listen,
     isBusy: actions.isBusy,
     takeSpokenClip: () => actions.run('clip', { input: 'voice' }),
-    offerReport,
     start,
     stops: {
       ...hotkeys.stops,
@@ -287,7 +232,7 @@ export function createCapturePart(
       ...hotkeys.handlers,
       ...createCaptureHandlers({
         recorder: () => recorder,
-        actions,
+        clipGames,
         gameWatch,
         sessionReview: following.sessionReview,
         clipFailures,

@@ -1,5 +1,6 @@
 import { gameState } from '../../shared/bridge/game-state.ts'
 import { capture } from '../../shared/bridge/shell.ts'
+import { createNews } from '../../shared/news.ts'
 import { type GameMonitor, startGameMonitor } from '../capture/following/game-monitor.ts'
 import { createGameWatch, type GameWatchOptions } from '../capture/following/game-watch.ts'
 import { createHeldSessionReview } from '../capture/following/session-review.ts'
@@ -14,15 +15,11 @@ import { isRunning } from '../processes/is-running.ts'
 import type { Host } from './host.ts'
 import type { LibraryPart } from './library.ts'
 
-export interface FollowingOptions extends Pick<GameWatchOptions, 'recorder' | 'overlay' | 'onGameExit'> {
+export type FollowingPart = ReturnType<typeof createFollowingPart>
+
+interface FollowingOptions extends Pick<GameWatchOptions, 'recorder' | 'overlay'> {
   sidecar: CaptureSidecar
   banners: CaptureBanners
-  /** A capture is being taken, and its own window may be in front of the game. */
-  isBusy: () => boolean
-  onEntered: () => void
-  onLeft: () => void
-  /** Another game is played, or the same one is now known by its name. */
-  onGameChanged: () => void
 }
 
 /** Notices when the player is in a game, and lets the recorder, the window and the player's friends follow. */
@@ -31,6 +28,9 @@ export function createFollowingPart(host: Host, libraryPart: LibraryPart, option
   const { bridge, windows } = runtime
   const { library, gameCatalogue, gameIcons, chosenGames } = libraryPart
   const { recorder, overlay, sidecar, banners } = options
+  const inGameChanged = createNews<boolean>()
+  const gameChanged = createNews()
+  const gameExited = createNews()
   let monitor: GameMonitor | undefined
 
   const nowPlaying = createNowPlayingReporter({
@@ -90,11 +90,11 @@ export function createFollowingPart(host: Host, libraryPart: LibraryPart, option
     news: {
       armedChanged() {
         bridge.send(gameState.onArmedGameChanged, undefined)
-        options.onGameChanged()
+        gameChanged.tell()
       },
       gameLaunched() {
         bridge.send(gameState.onGameLaunched, undefined)
-        options.onGameChanged()
+        gameChanged.tell()
       },
       gameLeft: () => bridge.send(gameState.onGameLeft, undefined),
       elevationBlocked: (block) => bridge.send(capture.onElevationBlocked, block),
@@ -103,20 +103,21 @@ export function createFollowingPart(host: Host, libraryPart: LibraryPart, option
     onEntered(game) {
       sessionReview.drop()
       playSessions.entered(game)
-      options.onEntered()
+      inGameChanged.tell(true)
     },
     onPlaying: playSessions.playing,
     onLeft() {
       playSessions.left()
-      options.onLeft()
+      inGameChanged.tell(false)
     },
-    onGameExit: options.onGameExit,
+    onGameExit: gameExited.tell,
   })
 
-  function start() {
+  /** While something is being captured, its own window may be in front of the game. */
+  function start(isCapturing: () => boolean) {
     monitor = startGameMonitor({
       sidecar,
-      isBusy: options.isBusy,
+      isBusy: () => isCapturing() || banners.isOpening(),
       overlaySeesGame: () => overlay()?.isGameDetected() ?? false,
       closeBanners: banners.close,
       ...gameWatch.monitor,
@@ -125,6 +126,12 @@ export function createFollowingPart(host: Host, libraryPart: LibraryPart, option
 
   return {
     gameWatch,
+    /** The player has entered a game, or left it. */
+    onInGameChanged: inGameChanged.listen,
+    /** Another game is played, or the same one is now known by its name. */
+    onGameChanged: gameChanged.listen,
+    /** The overlay saw a game's end. */
+    onGameExited: gameExited.listen,
     heldGameWindow,
     /** Nothing while no game is played. */
     currentGame: async () => (gameWatch.isInGame() ? (await clipGames.resolveClipGame())?.name : undefined),

@@ -1,4 +1,5 @@
 import type { HotkeyAction } from '../../shared/bridge/hotkeys.ts'
+import { createNews } from '../../shared/news.ts'
 import { createHotkeyHandlers } from '../capture/input/hotkey-handlers.ts'
 import { createHotkeys, type HotkeyInput } from '../capture/input/hotkeys.ts'
 import { createInputReader } from '../capture/input/input-reader.ts'
@@ -6,16 +7,15 @@ import { createKeyHook } from '../platform/key-hook.ts'
 import type { SidecarProgram } from '../platform/sidecar-process.ts'
 import type { Host } from './host.ts'
 
-interface HotkeysOptions {
-  /** Finds the program that reads controllers. */
-  locateReader: () => SidecarProgram
-  onAction: (action: HotkeyAction, used: HotkeyInput) => void
-}
-
 /** The keys and controller buttons that capture. */
-export function createHotkeysPart({ runtime, settings, texts, captureActions }: Host, options: HotkeysOptions) {
+export function createHotkeysPart(
+  { runtime, settings, texts, captureActions }: Host,
+  /** Finds the program that reads controllers. */
+  locateReader: () => SidecarProgram,
+) {
   const { bridge } = runtime
-  const padMonitor = createInputReader({ locate: options.locateReader })
+  const pressed = createNews<{ action: HotkeyAction; used: HotkeyInput }>()
+  const padMonitor = createInputReader({ locate: locateReader })
   const hotkeys = createHotkeys({
     hook: createKeyHook(),
     reader: padMonitor,
@@ -23,7 +23,7 @@ export function createHotkeysPart({ runtime, settings, texts, captureActions }: 
     texts,
     bridge,
     report: captureActions.record,
-    onAction: options.onAction,
+    onAction: (action, used) => pressed.tell({ action, used }),
   })
 
   function start() {
@@ -32,6 +32,7 @@ export function createHotkeysPart({ runtime, settings, texts, captureActions }: 
   }
 
   return {
+    onPressed: pressed.listen,
     setInGame: hotkeys.setInGame,
     labelsOf: hotkeys.labelsOf,
     start,

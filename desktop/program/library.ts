@@ -6,6 +6,7 @@ import { vodGameSpans } from '../../shared/vod-timeline.ts'
 import { createChosenGames } from '../capture/games/chosen-games.ts'
 import { createGameCatalogue } from '../capture/games/game-catalogue.ts'
 import { createGameIconStore } from '../capture/games/game-icon-store.ts'
+import { loadKeyBindings, nameOfKeys } from '../capture/input/key-bindings.ts'
 import { mediaFolders } from '../files/media-folders.ts'
 import { createClipLibrary } from '../library/clip-library.ts'
 import { createMediaHandlers } from '../library/media-handlers.ts'
@@ -21,11 +22,7 @@ import type { Host } from './host.ts'
 export type LibraryPart = ReturnType<typeof createLibraryPart>
 
 /** The player's clips and screenshots, and the names and icons of their games. */
-export function createLibraryPart(
-  { runtime, configuration, settings, texts, tokens, account }: Host,
-  /** The hotkey that takes a screenshot, as players read it. */
-  captureHotkeyName: () => string,
-) {
+export function createLibraryPart({ runtime, configuration, settings, texts, tokens, account }: Host) {
   const { app, bridge, dialogs, pages, system } = runtime
   const { serviceUrl, genericIcons } = configuration
   const { accessToken, accountKey } = tokens
@@ -74,7 +71,7 @@ export function createLibraryPart(
       gameIcons: gameIcons.localIcons,
       system,
       makeFolder: (path) => mkdir(path, { recursive: true }),
-      captureHotkeyName,
+      captureHotkeyName: () => nameOfKeys(loadKeyBindings(settings.read()).capture),
     }),
   }
   return {

@@ -24,6 +24,7 @@ test('one service that fails to stop holds up none of the others, and the platfo
     facecam: end('facecam'),
     voiceClip: end('voice clip'),
     streams: end('streams'),
+    obs: end('obs'),
     transcriptions: end('transcriptions'),
     library: end('library'),
     tray: end('tray'),

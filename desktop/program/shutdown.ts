@@ -18,6 +18,7 @@ const SERVICES = [
   'facecam',
   'voiceClip',
   'streams',
+  'obs',
   'transcriptions',
   'library',
   'tray',

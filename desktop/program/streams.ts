@@ -1,6 +1,6 @@
 import { exportFamily } from '../../shared/bridge/exports.ts'
-import { obs } from '../../shared/bridge/obs.ts'
 import { vod } from '../../shared/bridge/vod.ts'
+import { createNews } from '../../shared/news.ts'
 import type { VodRecord } from '../../shared/records/vod.ts'
 import { streamLeadMs } from '../capture/events/offsets.ts'
 import { isOwn } from '../library/library-core.ts'
@@ -8,26 +8,17 @@ import { vodClipId } from '../library/sources/vod-clips.ts'
 import { startService } from '../shell/start/start-service.ts'
 import { createExportHandlers } from '../streams/export/export-handlers.ts'
 import { createExportRun } from '../streams/export/export-run.ts'
-import { createBroadcastMemory } from '../streams/obs/broadcast-memory.ts'
-import { createObsBridge } from '../streams/obs/obs-bridge.ts'
-import { createObsCredentialStore } from '../streams/obs/obs-credentials.ts'
-import { createObsHandlers } from '../streams/obs/obs-handlers.ts'
-import { readObsWebSocketConfig } from '../streams/obs/obs-settings.ts'
 import { createStreamSessions } from '../streams/sessions/stream-sessions.ts'
 import { createFoundRecordings } from '../streams/vods/found-recordings.ts'
 import { createRecordingImport } from '../streams/vods/recording-import.ts'
 import { createStreamNotes } from '../streams/vods/stream-notes.ts'
 import { createVodCoordinator } from '../streams/vods/vod-coordinator.ts'
 import { createVodHandlers } from '../streams/vods/vod-handlers.ts'
+import type { CapturePart } from './capture.ts'
 import type { Host } from './host.ts'
 import type { LibraryPart } from './library.ts'
+import type { ObsPart } from './obs.ts'
 import { createSocialScans } from './social-scans.ts'
-
-interface PlayedGames {
-  /** Nothing while no game is played. */
-  currentGame: () => Promise<string | undefined>
-  heldGameWindow: () => { title: string } | undefined
-}
 
 export type StreamsPart = ReturnType<typeof createStreamsPart>
 
@@ -35,36 +26,16 @@ export type StreamsPart = ReturnType<typeof createStreamsPart>
 export function createStreamsPart(
   host: Host,
   libraryPart: LibraryPart,
-  { currentGame, heldGameWindow }: PlayedGames,
-  onVodExported: () => void,
+  { source }: ObsPart,
+  { following, onMoment }: CapturePart,
 ) {
-  const { runtime, configuration, settings, texts, tokens, mainWindow } = host
+  const { runtime, configuration, settings, texts, tokens } = host
   const { library, vodIndex: index, folders, ffmpegPath, service } = libraryPart
-  const { app, bridge, dialogs, notices, secrets, system } = runtime
+  const { app, bridge, dialogs, notices, system } = runtime
   const { userData } = app.folders
   const notify = (body: string) => notices.show({ title: 'Kestova', body })
   const refreshLibrary = () => void library.onClipWritten()
-
-  const credentials = createObsCredentialStore({ folder: userData, secrets })
-  const source = createObsBridge({
-    settings: settings.streamCapture,
-    readConfig: readObsWebSocketConfig,
-    credentials,
-    memory: createBroadcastMemory({ folder: userData }),
-    texts,
-  })
-  source.onStatusChanged((status) => bridge.send(obs.onStatusChanged, status))
-  source.onHealthWarning((warning) => {
-    bridge.send(obs.onHealthWarning, warning)
-    notices.show({
-      title: 'Kestova',
-      body: warning.message,
-      onClick() {
-        void mainWindow.bringForward()
-        bridge.send(obs.onHealthWarningClicked, warning.kind)
-      },
-    })
-  })
+  const vodExported = createNews()
 
   const importer = createRecordingImport({
     index,
@@ -80,7 +51,6 @@ export function createStreamsPart(
     upload: (id) => sessions.uploadVodMoments(id),
     notify,
     texts,
-    onReady: ({ id }) => socialScans.noteReady(id),
   })
   importer.onUpdated((record) => bridge.send(vod.onSessionUpdated, record))
   const sessions = createStreamSessions({
@@ -105,6 +75,7 @@ export function createStreamsPart(
     showProgress: importer.showProgress,
     isStreaming: () => journal.activeSessionId() !== null,
   })
+  importer.onReady(({ id }) => socialScans.noteReady(id))
   const found = createFoundRecordings({
     index,
     importer,
@@ -116,7 +87,14 @@ export function createStreamsPart(
       ),
   })
   found.onChanged((recordings) => bridge.send(vod.onFoundRecordings, recordings))
-  const notes = createStreamNotes({ journal, leadMs: streamLeadMs, currentGame, heldGameWindow })
+  const notes = createStreamNotes({
+    journal,
+    leadMs: streamLeadMs,
+    currentGame: following.currentGame,
+    heldGameWindow: following.heldGameWindow,
+  })
+  onMoment(({ owGameId, moment }) => notes.noteMoment(owGameId, moment))
+  following.onGameChanged(() => void notes.noteGame())
   const exportRun = createExportRun()
   const coordinator = createVodCoordinator({
     source,
@@ -139,23 +117,14 @@ export function createStreamsPart(
   })
 
   return {
-    noteMoment: notes.noteMoment,
-    noteGame: () => void notes.noteGame(),
-    isStreaming: () => source.status().streaming,
-    /** The stream's recording holds everything that automatic clips would show. */
-    pausesAutoClips() {
-      const { recording, streaming } = source.status()
-      return recording && streaming && settings.get('autoClipPauseDuringVod')
-    },
+    onVodExported: vodExported.listen,
     async start() {
       await startService('[vod] social moments are not looked for', socialScans.adoptModels)
       coordinator.start()
-      await startService('[obs] the streaming program cannot be followed', source.start)
     },
     stops: {
       streams() {
         coordinator.stop()
-        source.stop()
         return exportRun.stop()
       },
     },
@@ -173,9 +142,8 @@ export function createStreamsPart(
         system,
         videosFolder: app.folders.videos,
         onProgress: (progress) => bridge.send(exportFamily.onProgress, progress),
-        onVodExported,
+        onVodExported: vodExported.tell,
       }),
-      obs: createObsHandlers({ bridge: source, credentials, settings }),
       vod: createVodHandlers({
         index,
         importer,

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Family, Handlers } from '../../shared/bridge/define.ts'
 import { overlays } from '../../shared/bridge/overlays.ts'
 import { stylePacks } from '../../shared/bridge/style-packs.ts'
+import { createNews } from '../../shared/news.ts'
 import { isOwn } from '../library/library-core.ts'
 import type { StylePackStore } from '../style-packs/packs/pack-store.ts'
 import type { CameraPart } from './camera.ts'
@@ -11,13 +12,6 @@ import type { Host } from './host.ts'
 import type { LibraryPart } from './library.ts'
 
 export type StylesPart = ReturnType<typeof createStylesPart>
-
-interface StyleListeners {
-  /** The player kept a template of their own making. */
-  onStyleSaved(): void
-  /** A clip was dressed in a template that this player chose. */
-  onStyledRender(account?: string): void
-}
 
 const signedOut = { ok: false, reason: 'not-signed-in' } as const
 /** What is answered for clips while nobody is signed in. All else needs no account. */
@@ -37,10 +31,11 @@ export function createStylesPart(
   { library, folders, ffmpegPath, service }: LibraryPart,
   { writeLayer, transcriptions }: CaptionsPart,
   { borders }: CameraPart,
-  { onStyleSaved, onStyledRender }: StyleListeners,
 ) {
   const { userData, documents } = runtime.app.folders
   const folder = join(userData, 'style-packs')
+  const styleSaved = createNews()
+  const styledRender = createNews<string | undefined>()
 
   // Templates know thousands of icons, which take a while to read: nobody waits for them at the start.
   const store = once(async (): Promise<StylePackStore> => {
@@ -49,7 +44,7 @@ export function createStylesPart(
   })
   const packs = once(async () => {
     const { stylePackHandlers } = await import('../style-packs/packs/pack-handlers.ts')
-    const options = { dialogs: runtime.dialogs, documentsFolder: documents, onSaved: onStyleSaved }
+    const options = { dialogs: runtime.dialogs, documentsFolder: documents, onSaved: styleSaved.tell }
     return stylePackHandlers({ store: await store(), ...options })
   })
   const applied = once(async () => {
@@ -72,7 +67,7 @@ export function createStylesPart(
       borders,
       facecamLayout: () => settings.get('facecamLayout'),
       announce,
-      onStyled: onStyledRender,
+      onStyled: styledRender.tell,
       isQuitting,
     })
   })
@@ -89,6 +84,10 @@ export function createStylesPart(
   }
 
   return {
+    /** The player kept a template of their own making. */
+    onStyleSaved: styleSaved.listen,
+    /** A clip was dressed in a template that the player of this account chose. */
+    onStyledRender: styledRender.listen,
     handlers: {
       stylePacks: {
         ...lateHandlers(stylePacks, packs, () => (account.hasAccount() ? undefined : signedOut)),

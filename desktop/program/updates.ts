@@ -1,8 +1,6 @@
 import { join } from 'node:path'
 import { updater } from '../../shared/bridge/updater.ts'
 import { anyMediaJobRunning } from '../media/tool/run-process.ts'
-import { createAchievementTracker } from '../shell/achievements/achievement-tracker.ts'
-import { countLibraryDeeds } from '../shell/achievements/library-credit.ts'
 import { createAdConsent } from '../shell/consent/ad-consent.ts'
 import { createAds } from '../shell/consent/ads.ts'
 import { createOnlineCheck, startPackageWatchdog } from '../shell/consent/package-watchdog.ts'
@@ -15,9 +13,7 @@ import { showUpdateSplash, UPDATED_START } from '../shell/updates/update-splash.
 import { createUpdater } from '../shell/updates/updater.ts'
 import type { CapturePart } from './capture.ts'
 import type { Host } from './host.ts'
-import type { LibraryPart } from './library.ts'
-import type { StreamsPart } from './streams.ts'
-import type { StylesPart } from './styles.ts'
+import type { ObsPart } from './obs.ts'
 
 interface Ending {
   /** Ends every service, so that the program can be replaced. */
@@ -27,17 +23,9 @@ interface Ending {
   askPlayer(end: () => void): void
 }
 
-export type UpdatesPart = ReturnType<typeof createUpdatesPart>
-
-/** What keeps the program itself in order: its updates, the platform's packages and ads, and achievements. */
-export function createUpdatesPart(
-  host: Host,
-  { folders, library, service }: LibraryPart,
-  capture: CapturePart,
-  { isStreaming, hasOwnStyle }: Pick<StreamsPart, 'isStreaming'> & Pick<StylesPart, 'hasOwnStyle'>,
-  ending: Ending,
-) {
-  const { runtime, configuration, flags, settings, texts, tokens, mainWindow } = host
+/** What keeps the program itself in order: its updates, and the platform's packages and ads. */
+export function createUpdatesPart(host: Host, capture: CapturePart, { isStreaming }: ObsPart, ending: Ending) {
+  const { runtime, configuration, flags, settings, texts, mainWindow } = host
   const { app, bridge, dialogs, windows } = runtime
   const { packages, ads: platformAds } = capture.platform
 
@@ -46,19 +34,6 @@ export function createUpdatesPart(
     isTargetingAllowed: () => !settings.get('adsEmailTargetingOptOut'),
   })
   const adConsent = createAdConsent({ platform: platformAds, windows, settings })
-  const achievements = createAchievementTracker({
-    folder: app.folders.userData,
-    service,
-    accountKey: tokens.accountKey,
-    credit: async () =>
-      countLibraryDeeds({
-        clipsFolder: folders.clips,
-        indexedClips: library.knownFileNames(),
-        snips: library.screenshots.count(),
-        hasOwnStyle: await hasOwnStyle(),
-      }),
-  })
-  library.onSnipRecorded(achievements.recordSnip)
   const updates = createUpdater({
     version: app.version,
     canUpdate: configuration.releaseKey !== undefined,
@@ -80,6 +55,7 @@ export function createUpdatesPart(
     isWindowVisible: () => mainWindow.current?.isVisible ?? false,
     offerRestart: offerRestart(dialogs, texts, ending.askPlayer),
   })
+  capture.following.onGameExited(updates.reevaluate)
 
   let packageWatchdog: ReturnType<typeof startPackageWatchdog> | undefined
 
@@ -92,7 +68,6 @@ export function createUpdatesPart(
       }),
     )
     void adConsent.offer()
-    achievements.sessionAvailable()
     updates.start()
     if (app.startArguments.includes(UPDATED_START))
       void startService('[updater] the splash could not be shown', () => showUpdateSplash(windows, app.version))
@@ -100,7 +75,6 @@ export function createUpdatesPart(
 
   return {
     ads,
-    achievements,
     reevaluate: updates.reevaluate,
     installAtQuit: updates.installAtQuit,
     start,

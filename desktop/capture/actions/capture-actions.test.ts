@@ -85,8 +85,6 @@ function setUp(more: Partial<CaptureActionsOptions> = {}, result: () => Promise<
     isInGame: () => true,
     isSignedIn: () => true,
     bringMainWindowForward: () => told.push('main window'),
-    heldGameWindow: () => undefined,
-    nameGame: async () => undefined,
     ...more,
   })
   return { actions, told, notices, records, failures, taken, opened }

@@ -1,14 +1,11 @@
 import type { HotkeyAction } from '../../../shared/bridge/hotkeys.ts'
 import type { CaptureAction } from '../../../shared/bridge/shell.ts'
-import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { hasRoomFor } from '../../files/free-bytes.ts'
 import type { FailureContext } from '../diagnostics/clip-diagnostics.ts'
-import type { KnownGame } from '../games/clip-games.ts'
 import type { BannerQuery } from '../overlay/banner-query.ts'
 import type { CaptureBanners } from '../overlay/capture-banners.ts'
 import type { OverlayService } from '../overlay/overlay-service.ts'
 import type { SnipOverlay } from '../overlay/snip-overlay.ts'
-import type { HeldGameWindow } from '../following/game-monitor.ts'
 import type { RecorderService } from '../recorder/recorder-service.ts'
 import type { RecorderSettings } from '../recorder/recorder-settings.ts'
 import type { SystemTexts } from '../../texts/system-texts.ts'
@@ -44,9 +41,6 @@ export interface CaptureActionsOptions {
   isInGame(): boolean
   isSignedIn(): boolean
   bringMainWindowForward(): void
-  heldGameWindow(): HeldGameWindow | undefined
-  /** Gives a game the name that its clips get. */
-  nameGame(game: KnownGame): Promise<string | undefined>
 }
 
 /** All that the player, or the game, can ask to be captured. */
@@ -56,8 +50,6 @@ export interface CaptureActions {
   takeAutomaticClip: ClipActions['takeAutomaticClip']
   /** A screenshot is being taken, or is open for the player to edit. */
   isBusy(): boolean
-  /** The name of the game that the buffer is armed for, once it is known. */
-  armedGameName(): Promise<string | undefined>
 }
 
 const sources = {
@@ -129,10 +121,6 @@ export function createCaptureActions(options: CaptureActionsOptions): CaptureAct
     if (!isInGame()) options.bringMainWindowForward()
   }
 
-  /** Names that are being looked up. */
-  const lookups = createSharedTasks<string | undefined>()
-  const nameOnce = (game: KnownGame) => lookups.share(JSON.stringify(game), () => options.nameGame(game))
-
   return {
     async run(action, trigger) {
       const lock = options.lockReason()
@@ -141,12 +129,5 @@ export function createCaptureActions(options: CaptureActionsOptions): CaptureAct
     },
     takeAutomaticClip: clips.takeAutomaticClip,
     isBusy: snips.isBusy,
-    async armedGameName() {
-      const name = overlay()?.getActiveGameName()
-      const path = overlay()?.getActiveGamePath()
-      if (name) return nameOnce({ name, ...(path && { path }) })
-      const window = options.heldGameWindow()
-      return window && nameOnce({ window })
-    },
   }
 }

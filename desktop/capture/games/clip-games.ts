@@ -1,4 +1,5 @@
 import { nameOfForeground } from '../../../shared/game-title.ts'
+import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import type { ChosenGames } from './chosen-games.ts'
 import type { GameCatalogue } from './game-catalogue.ts'
 import type { GameIconStore } from './game-icon-store.ts'
@@ -18,13 +19,14 @@ interface ClipGame {
 }
 
 /** What tells of a running game: the overlay's word for it, or its window. */
-export type KnownGame = { name: string; path?: string | undefined } | { window: GameWindow }
+type KnownGame = { name: string; path?: string | undefined } | { window: GameWindow }
 
 /** Gives games the names that players know them by. */
 export interface ClipGames {
   /** The game that a new clip shows. */
   resolveClipGame(): Promise<ClipGame | undefined>
-  nameGame(game: KnownGame): Promise<string>
+  /** The name of the game that is being recorded; undefined until something tells of it. */
+  armedGameName(): Promise<string | undefined>
 }
 
 export function createClipGames({
@@ -59,6 +61,10 @@ export function createClipGames({
     return { path, program, picked, name: picked ?? (await catalogueNameOf(path, known)) }
   }
 
+  /** Names that are being looked up. */
+  const lookups = createSharedTasks<string>()
+  const nameOnce = (game: KnownGame) => lookups.share(JSON.stringify(game), async () => (await identify(game)).name)
+
   async function findGame(): Promise<KnownGame | undefined> {
     const { name, path } = overlayGame()
     if (name) return { name, path }
@@ -79,6 +85,11 @@ export function createClipGames({
       void icons.noteClipGame(name, path, picked ? 'player' : 'window' in game ? 'window' : 'overwolf')
       return { name, ...(program && { program }), ...(picked && { picked: true }) }
     },
-    nameGame: async (game) => (await identify(game)).name,
+    async armedGameName() {
+      const { name, path } = overlayGame()
+      if (name) return nameOnce({ name, path })
+      const window = heldGame()
+      return window && nameOnce({ window })
+    },
   }
 }

@@ -5,7 +5,7 @@ import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { createTurns } from '../../../shared/turns.ts'
 import { hashFile } from '../../files/hash-file.ts'
 import { failed, notSignedIn } from '../../service/service-api.ts'
-import type { CloudCopies, LibraryCore } from '../library-core.ts'
+import type { CloudCopies, LocalCore } from '../library-core.ts'
 import { postKey } from './clip-transfers.ts'
 import { createClipUpload, type ClipUploadParts } from './clip-upload.ts'
 import type { CloudCopyAnswer, CloudRow } from './cloud-records.ts'
@@ -39,7 +39,7 @@ const unwatched = (task: Promise<unknown>) =>
   void task.catch((error: unknown) => console.warn('[media] the cloud copies could not be kept up to date', error))
 
 export function createClipCloud(
-  core: LibraryCore,
+  core: LocalCore,
   parts: Omit<ClipUploadParts, 'onOutdated'> & { isSignedIn: () => boolean },
 ): ClipCloud {
   const { access, clips, ledger, manifests } = core

@@ -2,7 +2,7 @@ import type { ScreenshotRecord, UploadProgress } from '../../../shared/records/l
 import type { OnSent } from '../../service/send-file.ts'
 import type { ServiceApi } from '../../service/service-api.ts'
 import { createNewClips } from '../edits/new-clips.ts'
-import type { LibraryCore } from '../library-core.ts'
+import type { LocalCore } from '../library-core.ts'
 import type { ProcessingJobs } from '../list/processing.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import { createClipPosts } from './clip-posts.ts'
@@ -27,7 +27,7 @@ export interface LibraryCloudParts {
 
 /** All that goes between the clip library and the service. */
 export function createLibraryCloud(
-  core: LibraryCore,
+  core: LocalCore,
   parts: LibraryCloudParts,
 ): { copies: ClipCloud; handlers: TransferHandlers } {
   const { service: api, onUploadProgress, userData, originals, processing, listScreenshots } = parts

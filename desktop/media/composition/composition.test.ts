@@ -229,6 +229,16 @@ test('sounds are mixed at their own loudness', async () => {
   ])
   const camAlso = await render({ layers: [facecam({})], audio: { mode: 'encode', mixLayers: [0] } })
   expect(loudnessOf(camAlso, 1000)).toBeCloseTo(1, 1)
+
+  const source = at('one-channel.wav')
+  await runFfmpeg(ffmpegPath, [...argList`-y -i ${camera} -vn -ac 1`, source], 9000, 'one channel')
+  const withOneChannel = await render({
+    audio: { mode: 'encode', cues: [{ source, startSec: 1, durationSec: 1, gain: 1 }] },
+  })
+  expect([440, 1000].map((hz) => loudnessOf(withOneChannel, hz))).toEqual([
+    expect.closeTo(1, 1),
+    expect.closeTo(0.5, 1),
+  ])
 })
 
 test('sounds are laid where they belong, also where the clip has none of its own for a while', async () => {

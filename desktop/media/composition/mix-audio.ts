@@ -44,6 +44,11 @@ export interface LayerSounds {
 }
 
 const BITRATE = '192k'
+/**
+ * The mix takes the format of its poorest sound, so one channel would make the whole clip mono. A single channel is
+ * played by both sides at its full loudness.
+ */
+const SAME_FORMAT = 'pan=stereo|FL=FL+FC|FR=FR+FC,aresample=48000'
 /** More than any clip has; the filter wants a delay for every channel. */
 const MAX_CHANNELS = 8
 
@@ -124,7 +129,7 @@ export function mixAudio(
   const count = sounds.length
   const steps = sounds.map(({ pad, timing, gain }, index) => {
     const volume = `volume=${decimal(gain * count)}` // the mix divides each by their number
-    return `[${pad}]${timing}${volume}${index > 0 ? ',apad' : ''}[amix${index}]`
+    return `[${pad}]${timing}${SAME_FORMAT},${volume}${index > 0 ? ',apad' : ''}[amix${index}]`
   })
   const labels = sounds.map((_, index) => `[amix${index}]`).join('')
   steps.push(`${labels}amix=inputs=${count}:duration=first:dropout_transition=0,${LIMITER}[aout]`)

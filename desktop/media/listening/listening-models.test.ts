@@ -67,18 +67,18 @@ test('the models of social moments come in two stages, in one run at a time', as
   const note = async () => {
     stages.push(await Promise.all([models.isThere('classifier'), models.isThere('laughter')]))
   }
-  downloader.ensure(note)
-  downloader.ensure(note)
+  const onFailure = vi.fn<(error: unknown) => void>()
+  downloader.ensure(note, onFailure)
+  downloader.ensure(note, onFailure)
   await vi.waitFor(() => expect(stages).toHaveLength(2))
   expect(stages[0]?.[0]).toBe(true)
   expect(stages[1]).toEqual([true, true])
   expect(log.mock.calls.flat()).toEqual(['downloading yamnet.onnx', 'downloading laughter.onnx'])
 
   const poor = createSocialModelDownloader(createListeningModels({ ...place, list: {} }), log)
-  poor.ensure(note)
-  await vi.waitFor(() =>
-    expect(log).toHaveBeenLastCalledWith('social models not downloaded: this build has no classifier model'),
-  )
+  poor.ensure(note, onFailure)
+  await vi.waitFor(() => expect(onFailure).toHaveBeenCalledOnce())
+  expect(log).toHaveBeenLastCalledWith('social models not downloaded: this build has no classifier model')
 })
 
 test('the list of the build is valid', () => {

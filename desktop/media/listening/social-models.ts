@@ -7,7 +7,7 @@ import type { ListeningModels } from './listening-models.ts'
  */
 export interface SocialModelDownloader {
   /** Does nothing while a download is running. `onStage` is called after each of the models. */
-  ensure(onStage: () => void): void
+  ensure(onStage: () => void, onFailure: (error: unknown) => void): void
   stop(): void
 }
 
@@ -33,13 +33,15 @@ export function createSocialModelDownloader(
   }
 
   return {
-    ensure(onStage) {
+    ensure(onStage, onFailure) {
       if (running) return
       const run = new AbortController()
       running = run
       download(run, onStage)
         .catch((error: unknown) => {
-          if (!run.signal.aborted) log(`social models not downloaded: ${messageOf(error)}`)
+          if (run.signal.aborted) return
+          log(`social models not downloaded: ${messageOf(error)}`)
+          onFailure(error)
         })
         .finally(() => {
           if (running === run) running = undefined

@@ -50,7 +50,8 @@ export function soundArguments(
   const filters = sources.map((source, index) => {
     const copies = tracks.flatMap((heard, track) => (heard.includes(source) ? [`[s${index}t${track}]`] : []))
     const level = `asetpts=${since(start)},aresample=async=1:first_pts=0,volume=${source.volume ?? 1}`
-    return `[${index}:a]${level},asplit=${copies.length}${copies.join('')}`
+    const sides = formats[index]?.channels === 1 ? ',pan=stereo|c0=c0|c1=c0' : '' // else the whole mix gets only one
+    return `[${index}:a]${level}${sides},asplit=${copies.length}${copies.join('')}`
   })
   for (const [track, heard] of tracks.entries()) {
     const voices = heard.map((source) => `[s${sources.indexOf(source)}t${track}]`).join('')

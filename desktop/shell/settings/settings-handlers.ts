@@ -200,9 +200,9 @@ export function settingsHandlers({
     },
     chooseFacecamBorder: () => camera.chooseBorder(),
     facecamBorderPreview: (image) => camera.borderPreview(image),
-    getFacecamOffset: () => store.facecamOffset(),
+    getFacecamOffset: () => store.facecamOffset(camera.recordingLabel()),
     async setFacecamOffset(offsetMs, label) {
-      const device = isFilledText(label) ? label : store.facecamOffset().label
+      const device = isFilledText(label) ? label : store.facecamOffset(camera.recordingLabel()).label
       await store.setFacecamOffset(offsetMs, device)
       return store.facecamOffset(device)
     },

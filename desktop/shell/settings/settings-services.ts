@@ -67,6 +67,8 @@ export interface Camera extends Refreshable {
   openPrivacySettings(): Promise<boolean>
   /** It could not be recorded, or not go on. */
   isFailing(): boolean
+  /** The label of the camera that records now. */
+  recordingLabel(): string | undefined
   /** Lets the player choose a picture to frame the camera with. */
   chooseBorder(): Promise<FacecamBorderChoice>
   borderPreview(image: string): Promise<string | null>

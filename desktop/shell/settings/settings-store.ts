@@ -30,9 +30,9 @@ export interface SettingsStore {
 
   /** The speech model that fits the language of the captions. */
   captionSpeechModel(): 'medium.en-q5_0' | 'medium-q5_0'
-  /** Without `label`, for the camera that records now, or did last. */
+  /** Without the label of a camera, for the one that recorded last. */
   facecamOffset(label?: string): FacecamOffset
-  setFacecamOffset(offsetMs: unknown, label?: string): Promise<void>
+  setFacecamOffset(offsetMs: unknown, label: string): Promise<void>
   /** To be called when a camera begins to record. It takes over an offset that was set before its name was known. */
   noteCapturedCamera(camera: { deviceId: string; label: string }): Promise<void>
   clipCloudChoices(userKey: string): AnsweredClipCloudChoices
@@ -74,14 +74,7 @@ const NO_CHOICES: AnsweredClipCloudChoices = {
   screenshotAutoDeleteLocal: false,
 }
 
-export function createSettingsStore({
-  folder,
-  capturingCamera,
-}: {
-  folder: string
-  /** The label of the camera that captures now; empty when none does. */
-  capturingCamera: () => string
-}): SettingsStore {
+export function createSettingsStore({ folder }: { folder: string }): SettingsStore {
   const file = createJsonFile<SettingsRecord>({
     path: join(folder, SETTINGS_FILE),
     parse: normalizeSettings,
@@ -95,13 +88,13 @@ export function createSettingsStore({
   }
   const write = (patch: SettingsPatch) => update(() => patch)
 
-  function currentCamera() {
+  function lastCamera() {
     const captured = get('facecamCapturedCamera')
     const remembered = captured?.deviceId === get('facecamDeviceId') ? captured.label : ''
-    return capturingCamera() || remembered || get('facecamDeviceLabel')
+    return remembered || get('facecamDeviceLabel')
   }
 
-  function facecamOffset(label = currentCamera()) {
+  function facecamOffset(label = lastCamera()) {
     const timing = get('facecamTiming') ?? {}
     return { label, offsetMs: Object.hasOwn(timing, label) ? (timing[label]?.offsetMs ?? 0) : 0 }
   }
@@ -135,7 +128,7 @@ export function createSettingsStore({
     update,
     captionSpeechModel: () => (get('captionsLanguage') === 'en' ? 'medium.en-q5_0' : 'medium-q5_0'),
     facecamOffset,
-    setFacecamOffset: (offsetMs, label = currentCamera()) =>
+    setFacecamOffset: (offsetMs, label) =>
       update(({ facecamTiming }) => ({
         facecamTiming: { ...facecamTiming, [label]: { offsetMs: facecamOffsetMs.catch(0).parse(offsetMs) } },
       })),

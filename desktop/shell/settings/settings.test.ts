@@ -20,7 +20,7 @@ afterEach(() => {
 })
 
 const stored = () => JSON.parse(readFileSync(path, 'utf8'))
-const openStore = () => createSettingsStore({ folder, capturingCamera: () => '' })
+const openStore = () => createSettingsStore({ folder })
 
 const nothing = () => undefined
 
@@ -43,6 +43,7 @@ function openPage({ clippingSwitched = nothing, voiceClip = noVoiceClip }: Parti
         ensureAccess: async () => 'unknown',
         openPrivacySettings: async () => false,
         isFailing: () => false,
+        recordingLabel: nothing,
         chooseBorder: async () => ({ ok: false, problem: 'cancelled' }),
         borderPreview: async () => null,
       },

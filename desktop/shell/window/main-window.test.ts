@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { AppWindow, WindowEvents } from '../../runtime/runtime.ts'
-import { createMainWindow, type MainWindowListeners } from './main-window.ts'
+import { createMainWindow } from './main-window.ts'
 
 type Listener = (detail: never) => void
 
@@ -14,7 +14,6 @@ test('a page that does not load is tried three times, then shown as it is', () =
   createMainWindow({
     windows: { open: () => ({ on, load, show, isClosed: false }) as unknown as AppWindow },
     isQuitting: () => false,
-    listeners: {} as MainWindowListeners,
     schedule: (task, afterMs) => {
       waits.push(afterMs)
       task()

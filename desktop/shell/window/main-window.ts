@@ -1,3 +1,4 @@
+import { createNews, type Listen } from '../../../shared/news.ts'
 import type { AppWindow, WindowOptions, Windows } from '../../runtime/runtime.ts'
 
 export const MAIN_WINDOW = 'main'
@@ -26,30 +27,29 @@ export interface MainWindow {
   open(options: { show: boolean }): AppWindow
   /** Opens it if it is absent, and puts it before everything else. */
   bringForward(): Promise<void>
-}
-
-export interface MainWindowListeners {
   /** A new page is there and listens. */
-  pageLoaded(): unknown
+  onPageLoaded: Listen<void>
   /** The page has gone, and receives no more messages. */
-  pageLeft(): void
-  maximizeChanged(maximized: boolean): void
-  foregroundChanged(inForeground: boolean): void
-  focused(): void
-  closed(): void
+  onPageLeft: Listen<void>
+  onMaximizeChanged: Listen<boolean>
+  onForegroundChanged: Listen<boolean>
+  onClosed: Listen<void>
 }
 
 export function createMainWindow({
   windows,
   isQuitting,
-  listeners,
   schedule = (task, afterMs) => void setTimeout(task, afterMs),
 }: {
   windows: Pick<Windows, 'open'>
   isQuitting: () => boolean
-  listeners: MainWindowListeners
   schedule?: (task: () => void, afterMs: number) => void
 }): MainWindow {
+  const pageLoaded = createNews()
+  const pageLeft = createNews()
+  const maximizeChanged = createNews<boolean>()
+  const foregroundChanged = createNews<boolean>()
+  const closed = createNews()
   let current: AppWindow | undefined
   let isPageReady = false
   let retries = 0
@@ -58,7 +58,7 @@ export function createMainWindow({
 
   function leavePage() {
     isPageReady = false
-    listeners.pageLeft()
+    pageLeft.tell()
   }
 
   function open({ show }: { show: boolean }) {
@@ -70,7 +70,7 @@ export function createMainWindow({
       if (hasFailed) return
       retries = 0
       isPageReady = true
-      listeners.pageLoaded()
+      pageLoaded.tell()
     })
     window.on('load-failed', ({ address, code, description }) => {
       if (code === ABORTED) return
@@ -90,16 +90,13 @@ export function createMainWindow({
       hasFailed = false
       leavePage()
     })
-    window.on('maximize', () => listeners.maximizeChanged(true))
-    window.on('unmaximize', () => listeners.maximizeChanged(false))
-    window.on('hide', () => listeners.foregroundChanged(false))
-    window.on('focus', () => {
-      listeners.foregroundChanged(true)
-      listeners.focused()
-    })
+    window.on('maximize', () => maximizeChanged.tell(true))
+    window.on('unmaximize', () => maximizeChanged.tell(false))
+    window.on('hide', () => foregroundChanged.tell(false))
+    window.on('focus', () => foregroundChanged.tell(true))
     window.on('closed', () => {
       current = undefined
-      listeners.closed()
+      closed.tell()
     })
     return window
   }
@@ -115,5 +112,10 @@ export function createMainWindow({
     async bringForward() {
       await (current ?? open({ show: true })).show()
     },
+    onPageLoaded: pageLoaded.listen,
+    onPageLeft: pageLeft.listen,
+    onMaximizeChanged: maximizeChanged.listen,
+    onForegroundChanged: foregroundChanged.listen,
+    onClosed: closed.listen,
   }
 }

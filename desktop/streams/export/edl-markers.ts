@@ -1,5 +1,5 @@
 import { markersOf, type ExportTimeline, type TimelineRate } from './export-timeline.ts'
-import { capitalized, markerColorOf } from './marker-names.ts'
+import { capitalized, markerColorOf, plainLetters } from './marker-names.ts'
 
 /** Event numbers have three digits. */
 const MAX_EVENTS = 999
@@ -14,8 +14,7 @@ function edlTimecode(frames: number, { timebase }: TimelineRate): string {
 
 /** These lists know plain letters alone, and "|" parts their fields. */
 const cleanEdlText = (text: string) =>
-  text
-    .normalize('NFKD')
+  plainLetters(text)
     .replace(/\s/g, ' ')
     .replace(/[^ -~]/g, '')
     .replaceAll('|', '/')

@@ -23,6 +23,13 @@ const categoryNames: Readonly<Record<MomentCategory, string>> = {
 export const nameOfCategory = (category: string) =>
   isMomentCategory(category) ? categoryNames[category] : category.replaceAll('_', ' ')
 
+/** Without accents: "Größe" becomes "Grosse". */
+export const plainLetters = (text: string) =>
+  text
+    .replaceAll('ß', 'ss')
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036F]/g, '')
+
 export const capitalized = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
 
 /** What the player wrote, else what the game told. */

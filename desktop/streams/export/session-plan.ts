@@ -1,6 +1,6 @@
 import { clipScore, rankMoments } from '../../../shared/moments.ts'
 import type { PlannedMoment, SubclipPlan, SubclipSource } from './cut-subclips.ts'
-import { exportMomentLabel } from './marker-names.ts'
+import { exportMomentLabel, plainLetters } from './marker-names.ts'
 import { momentWindows, type WindowMoment } from './moment-windows.ts'
 
 export interface SessionSource extends SubclipSource {
@@ -13,9 +13,7 @@ const MAX_SLUG_LENGTH = 40
 
 /** Plain lower-case words for file names; long ones end at a whole word. */
 function fileSlug(text: string): string {
-  const slug = text
-    .normalize('NFKD')
-    .replace(/[\u0300-\u036F]/g, '')
+  const slug = plainLetters(text)
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '')

@@ -126,9 +126,9 @@ test('another program reads the timeline: its clips, their files, sounds and lin
 
 test('markers for Resolve have plain names, colours and whole timecodes', () => {
   const moments = [moment(0, { category: 'match_win', name: 'Pinned — café | 2' }), moment(3665, { name: '🎮' })]
-  const timeline = buildExportTimeline('Soirée', [subclip({ durationSec: 4000, moments })], timelineRateOf(29.97))
+  const timeline = buildExportTimeline('Große Soirée', [subclip({ durationSec: 4000, moments })], timelineRateOf(29.97))
   expect(compileEdlMarkers(timeline).split('\r\n')).toEqual([
-    'TITLE: Soiree',
+    'TITLE: Grosse Soiree',
     'FCM: NON-DROP FRAME',
     '',
     '001  001      V     C        01:00:00:00 01:00:00:01 01:00:00:00 01:00:00:01  ',

@@ -8,6 +8,7 @@ import { createVodIndex, type VodIndex } from '../vods/vod-index.ts'
 import { Postponed, streamStarted } from './hearing.ts'
 import type { RecordingScan } from './recording-scan.ts'
 import { createSocialScanQueue, type SocialScanQueue } from './scan-queue.ts'
+import type { SocialClassifier } from './social-classifier.ts'
 
 const laugh: SocialMoment = {
   id: 'social-laughter-1',
@@ -25,7 +26,7 @@ let mode: SocialScanMode | undefined
 let isStreaming: boolean
 const findMoments = vi.fn<RecordingScan['findMoments']>()
 const checkLaughter = vi.fn<RecordingScan['checkLaughter']>()
-const ensureModels = vi.fn<(onStage: () => void) => void>()
+const ensureModels = vi.fn<SocialClassifier['ensureModels']>()
 
 const scanOf = (id: string) => index.get(id)?.socialScan
 const settled = (id: string, scan: SocialScan | undefined) => vi.waitFor(() => expect(scanOf(id)).toEqual(scan))
@@ -104,6 +105,15 @@ test('a scan waits for the classifier, and its moments for the laughter model', 
   expect(index.get('vod-one')?.socialMoments).toEqual([])
 })
 
+test('without the classifier, a scan that the player asked for fails, and the others wait', async () => {
+  findMoments.mockRejectedValue(new Postponed('the classifier could not be loaded', 'models'))
+  ensureModels.mockImplementation((_onStage, onFailure) => queueMicrotask(() => onFailure(new Error('offline'))))
+  queue.noteReady('vod-one')
+  queue.scan('vod-two')
+  await settled('vod-two', { state: 'failed', error: 'offline' })
+  expect(scanOf('vod-one')).toEqual({ state: 'queued' })
+})
+
 test('how far a scan has got is shown, but not written each time', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   findMoments.mockImplementationOnce((_vod, _where, _signal, onProgress) => {
@@ -112,6 +122,7 @@ test('how far a scan has got is shown, but not written each time', async () => {
   })
   queue.scan('vod-one')
   await settled('vod-one', { state: 'scanning', progress: 0 })
+  await index.noteFound(() => ({})) // it waits for the scan's own write
   vi.advanceTimersByTime(3000)
   findMoments.mock.lastCall?.[3](0.6)
   await index.update('vod-one', { pins: [{ id: 'pin', offsetSec: 1 }] })

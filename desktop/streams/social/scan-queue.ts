@@ -57,10 +57,29 @@ export function createSocialScanQueue(options: SocialScanQueueOptions): SocialSc
 
   function ensureModels() {
     if (!isLocal() || !classifier.isOffered()) return
-    classifier.ensureModels(() => {
-      lacksClassifier = lacksLaughterModel = false
-      pump()
-    })
+    classifier.ensureModels(
+      () => {
+        lacksClassifier = lacksLaughterModel = false
+        pump()
+      },
+      (error) => void giveUpAsked(error),
+    )
+  }
+
+  /** The player waits for these; the others wait until the models can be downloaded. */
+  async function giveUpAsked(error: unknown) {
+    await running?.end // it finds out whether the classifier is there
+    if (!lacksClassifier) return
+    for (const id of waiting.filter((each) => asked.has(each))) {
+      waiting.splice(waiting.indexOf(id), 1)
+      await fail(id, error)
+    }
+  }
+
+  async function fail(id: string, error: unknown) {
+    asked.delete(id)
+    console.warn(`[vod] [social] scan of ${id} failed: ${messageOf(error)}`)
+    await setScan(id, { state: 'failed', error: messageOf(error).slice(0, MAX_ERROR) })
   }
 
   function enqueue(id: string) {
@@ -105,9 +124,7 @@ export function createSocialScanQueue(options: SocialScanQueueOptions): SocialSc
         await setScan(id, { state: 'queued' })
         return
       }
-      asked.delete(id)
-      console.warn(`[vod] [social] scan of ${id} failed: ${messageOf(error)}`)
-      await setScan(id, { state: 'failed', error: messageOf(error).slice(0, MAX_ERROR) })
+      await fail(id, error)
     }
   }
 

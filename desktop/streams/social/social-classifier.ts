@@ -14,7 +14,7 @@ export interface SocialClassifier {
   /** Whether it also has one that knows laughter best. */
   confirmsLaughter(): boolean
   /** Fetches what is missing; `onStage` is told of each model that is there. */
-  ensureModels(onStage: () => void): void
+  ensureModels(onStage: () => void, onFailure: (error: unknown) => void): void
   /** Tells sounds apart; nothing while its model is missing. */
   classifier(): Promise<Ask<'classify'> | undefined>
   /** Knows laughter best; nothing while its model is missing. */

@@ -1,4 +1,4 @@
-import { appendFileSync, closeSync, mkdirSync, openSync, writeFileSync } from 'node:fs'
+import { appendFileSync, closeSync, mkdirSync, openSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -138,4 +138,15 @@ test('other files are offered until the player has chosen, and never while they 
   await Promise.all([found.importFound(at('mine.mp4')), found.importFound(at('mine.mp4'))])
   expect(importRecording.mock.calls.map(([path]) => path)).toEqual([at('mine.mp4')])
   expect(found.offered().map(({ path }) => path)).toEqual([at('paused.mkv')])
+})
+
+test('an old recording that is copied into the folder is offered, and keeps its time', async () => {
+  const found = open()
+  await found.scan()
+  const untilMs = Date.UTC(2026, 0, 1)
+  utimesSync(makeClip(at('old.mp4')), untilMs / 1000, untilMs / 1000)
+  expect(await found.scan()).toMatchObject([{ path: at('old.mp4') }])
+  await found.importFound(at('old.mp4'))
+  const [[, times] = []] = importRecording.mock.calls
+  expect(((times?.startedMs ?? 0) - untilMs) / 1000).toBeCloseTo(-2, 1)
 })

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import type { FoundRecording, VodRecord } from '../../../shared/records/vod.ts'
 import { isBeingWritten } from '../../files/open-writers.ts'
 import { createNews, type Listen } from '../../../shared/news.ts'
+import { readDuration } from '../../media/clips/video-duration.ts'
 import type { RecordingImport } from './recording-import.ts'
 import { describeRecording, isCopyOfAny, videosIn } from './recording-folder.ts'
 import { filesBefore } from './untold-files.ts'
@@ -42,6 +43,14 @@ const overlap = (a: { from: number; until: number }, b: { from: number; until: n
 
 /** A copied file is younger than what it holds. */
 const startOf = ({ createdMs, modifiedMs }: FoundRecording) => Math.min(createdMs, modifiedMs)
+
+/** When a file came into its folder. */
+const arrivalOf = ({ createdMs, modifiedMs }: FoundRecording) => Math.max(createdMs, modifiedMs)
+
+async function recordedFrom(file: FoundRecording) {
+  const durationSec = (await readDuration(file.path)) ?? 0
+  return Math.min(startOf(file), file.modifiedMs - durationSec * 1000)
+}
 
 /** The stream during which most of a file was recorded. */
 export function streamOf(file: FoundRecording, streams: readonly StreamSpan[]): StreamSpan | undefined {
@@ -114,13 +123,13 @@ export function createFoundRecordings(options: {
     const [files, unfinished]: [FoundRecording[], FoundRecording[]] = [[], []]
     for (const path of await videosIn(root)) {
       const file = known.has(path) ? undefined : await describeRecording(path)
-      if (!file || file.modifiedMs <= since) continue
+      if (!file || arrivalOf(file) <= since) continue
       if (file.modifiedMs > quietMs || (await isBeingWritten(path))) unfinished.push(file)
       else files.push(file)
     }
     // These files may never change again, so they are remembered until the whole recording is finished.
     const waiting = new Set([...unfinished, ...unfinished.flatMap((file) => filesBefore(file, files))])
-    const scannedMs = Math.min(quietMs, ...[...waiting].map(({ modifiedMs }) => modifiedMs - 1))
+    const scannedMs = Math.min(quietMs, ...[...waiting].map((file) => arrivalOf(file) - 1))
     const finished = files.filter((file) => !waiting.has(file))
     return { files: await withoutCopies(finished, known), known, scannedMs }
   }
@@ -172,7 +181,7 @@ export function createFoundRecordings(options: {
           dismissedRecordings: dismissedRecordings.filter((each) => each !== path),
         }
       })
-      return file && importer.importRecording(path, { startedMs: startOf(file), endedMs: file.modifiedMs })
+      return file && importer.importRecording(path, { startedMs: await recordedFrom(file), endedMs: file.modifiedMs })
     },
     async dismiss(path) {
       if (!offered().some((each) => each.path === path)) return offered()

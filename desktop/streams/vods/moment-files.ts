@@ -34,13 +34,16 @@ export function createMomentFiles(userData: string): MomentFiles {
     return file
   }
 
-  const holds = ({ id, moments }: VodRecord) => moments.length > 0 && fileOf(id).current === moments
+  function holds({ id, moments }: VodRecord) {
+    const { current } = fileOf(id)
+    return current === moments || (current.length === 0 && moments.length === 0)
+  }
 
   return {
     read: (id) => fileOf(id).current,
     holds,
     async keep(vods) {
-      for (const vod of vods) if (vod.moments.length > 0 && !holds(vod)) await fileOf(vod.id).write(vod.moments)
+      for (const vod of vods) if (!holds(vod)) await fileOf(vod.id).write(vod.moments)
     },
     async remove(id) {
       files.delete(id)

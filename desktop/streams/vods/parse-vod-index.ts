@@ -120,12 +120,15 @@ const index = z.object({
 
 export const parseMoments = (stored: unknown) => listOf(moment).parse(stored) as VodMoment[]
 
-/** Throws when this is no index at all. A record keeps what can be read of it; its moments may lie elsewhere. */
+/**
+ * Throws when this is no index at all. A record keeps what can be read of it. Its moments may lie elsewhere: an earlier
+ * version doesn't find them there, and writes an empty list.
+ */
 export function parseVodIndex(stored: unknown, momentsOf: (id: string) => VodMoment[]): StoredVods {
   const { vods, ...rest } = index.parse(stored)
   const records = Object.values(vods).flatMap((each) => {
     const { data } = vod.safeParse(each)
-    return data ? [{ ...data, moments: data.moments ?? momentsOf(data.id) } as VodRecord] : []
+    return data ? [{ ...data, moments: data.moments?.length ? data.moments : momentsOf(data.id) } as VodRecord] : []
   })
   return { version: 1, ...rest, vods: Object.fromEntries(records.map((record) => [record.id, record])) }
 }

@@ -46,13 +46,16 @@ async function waitForStableFile(path: string, signal?: AbortSignal): Promise<Fi
   }
 }
 
-/** Copies a recording into an MP4 beside it. It gets its name once it is whole. */
+/** Copies a recording into an MP4 beside it, if there is room. It gets its name once it is whole. */
 async function remuxToMp4(ffmpegPath: string, input: string, print: FilePrint, signal?: AbortSignal) {
   const folder = dirname(input)
   const output = freePath(folder, `${parse(input).name}.mp4`)
   const work = workFileOf(output)
   await rm(work, { force: true }) // of a run that was ended: it may take the room that is needed now
-  if (!hasRoomFor(print.size, folder)) throw new Error(`there is no room to convert ${input}`)
+  if (!hasRoomFor(print.size, folder)) {
+    console.warn(`[vod] there is no room to convert ${input}; it stays as it is`)
+    return undefined
+  }
   // A recording that broke off does not say how long it is; then whatever can be read of it counts.
   const knownSec = (await probeStreams(ffmpegPath, input))?.durationSec
   const args = argList`-y -i ${input} -map 0:v -map 0:a? -c copy -movflags +faststart ${work}`
@@ -82,8 +85,8 @@ export async function readySegment(
   if (segment.durationSec !== undefined && !wantsMp4) return segment
   if (!fingerprint(path)) throw new Error(`${path} is missing`)
   const print = await waitForStableFile(path, signal)
-  if (wantsMp4) {
-    const remuxed = await remuxToMp4(ffmpegPath, path, print, signal)
+  const remuxed = wantsMp4 ? await remuxToMp4(ffmpegPath, path, print, signal) : undefined
+  if (remuxed) {
     const sizeBytes = fingerprint(remuxed.path)?.size ?? print.size
     return { ...segment, ...remuxed, container: 'mp4', sizeBytes, originalPath: path }
   }

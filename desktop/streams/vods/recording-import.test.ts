@@ -3,6 +3,7 @@ import { openSync, closeSync, existsSync, readdirSync, readFileSync, writeFileSy
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { hasRoomFor } from '../../files/free-bytes.ts'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { ffmpegPath, makeClip } from '../../media/test/clips.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
@@ -12,6 +13,8 @@ import { STREAM_START_MS } from './test/sample-vod.ts'
 import { systemTextsIn } from '../../texts/system-texts.ts'
 import { VOD_SETTINGS } from './test/vod-settings.ts'
 import { createVodIndex, type VodIndex } from './vod-index.ts'
+
+vi.mock('../../files/free-bytes.ts', { spy: true })
 
 let folder: string
 let index: VodIndex
@@ -149,6 +152,12 @@ test('files that OBS had closed before Kestova listened belong to the recording 
     interrupted: false,
   })
   expect(index.get('vod-one')?.segments.map(({ path }) => path)).toEqual(['one.mkv', 'two.mkv', 'three.mkv'].map(at))
+})
+
+test('a full disk leaves a recording as OBS wrote it', async () => {
+  vi.mocked(hasRoomFor).mockReturnValueOnce(false)
+  await finished(makeClip(at('stream.mkv')))
+  expect(index.list()).toMatchObject([{ state: 'ready', segments: [{ path: at('stream.mkv'), container: 'mkv' }] }])
 })
 
 test('an unreadable file fails its import and keeps the file; a retry takes it up again', async () => {

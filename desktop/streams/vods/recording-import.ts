@@ -39,7 +39,6 @@ export interface RecordingImportOptions {
   upload: (id: string) => Promise<void>
   notify: (text: string) => void
   texts: () => Pick<SystemTexts, 'streams'>
-  onReady?: (vod: VodRecord) => void
 }
 
 interface RecordingTimes {
@@ -71,6 +70,8 @@ export interface RecordingImport {
   cancel(id: string): Promise<void>
   isImporting(id: string): boolean
   onUpdated: Listen<VodRecord>
+  /** A recording can be watched and cut from now on. */
+  onReady: Listen<VodRecord>
   stop(): void
 }
 
@@ -118,6 +119,7 @@ async function isStillRecorded({ segments }: VodRecord) {
 export function createRecordingImport(options: RecordingImportOptions): RecordingImport {
   const { index, settings, ffmpegPath, userData, storyOf, isLive, upload, notify, texts } = options
   const updated = createNews<VodRecord>()
+  const becameReady = createNews<VodRecord>()
   const rechecks = new Map<string, NodeJS.Timeout>()
   const imports = createImportQueue()
   /** Apart from the imports: these need not wait for a service that does not answer. */
@@ -199,7 +201,7 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
       console.log(`[vod] VOD ${id} ready: ${segments.length} segment(s), ${moments.length} moment(s)`)
       const { ready: isReady, readyWithOne } = texts().streams
       notify(moments.length === 1 ? readyWithOne : isReady.replace('{count}', `${moments.length}`))
-      options.onReady?.(ready)
+      becameReady.tell(ready)
     } catch (error) {
       if (signal.aborted) return // it is taken up again at the next start, unless it was deleted
       console.warn(`[vod] import of ${id} failed: ${messageOf(error)}`)
@@ -295,6 +297,7 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
     },
     isImporting: imports.isWorkingOn,
     onUpdated: updated.listen,
+    onReady: becameReady.listen,
     stop() {
       imports.stop()
       uploads.stop()

@@ -75,8 +75,18 @@ test('what happened in the streams is not written anew with every pin, and stays
   const again = [momentAt(9, 'goal')]
   await index.update('vod-one', { moments: again })
   expect(createVodIndex({ userData }).get('vod-one')?.moments).toEqual(again)
+  await index.update('vod-one', { moments: [] })
+  expect(createVodIndex({ userData }).get('vod-one')?.moments).toEqual([])
   await index.remove('vod-one')
   expect(readdirSync(join(userData, 'kestova-vod-moments'))).toEqual(['vod-two.json'])
+})
+
+test('what happened in a stream outlives a visit of an earlier version, which finds none of it', async () => {
+  const moments = [momentAt(1, 'kill')]
+  await index.update('vod-one', { moments })
+  const vods = { 'vod-one': sampleVod({ moments: [], pins: [{ id: 'pin', offsetSec: 1 }] }) }
+  writeFileSync(join(userData, 'kestova-vod-index.json'), JSON.stringify({ version: 1, vods }))
+  expect(createVodIndex({ userData }).get('vod-one')).toMatchObject({ moments, pins: [{ id: 'pin' }] })
 })
 
 test('a pin takes its label along', async () => {

@@ -16,8 +16,6 @@ interface GepDiagnosticsOptions {
   versions: PackageVersions
 }
 
-export type GepDiagnostics = ReturnType<typeof openGepDiagnostics>
-
 /**
  * Writes down what the game events package reports. The program's log always gets a part of it. The files beside are
  * for developers, and each is only written if its environment variable is set.

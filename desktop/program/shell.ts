@@ -1,0 +1,89 @@
+import { join } from 'node:path'
+import { settings as settingsFamily } from '../../shared/bridge/settings.ts'
+import { signIn } from '../../shared/bridge/sign-in.ts'
+import { windowControls } from '../../shared/bridge/window-controls.ts'
+import { shellHandlers } from '../shell/shell-handlers.ts'
+import { createLinkDelivery } from '../shell/sign-in/links.ts'
+import { createElevation } from '../shell/start/elevation.ts'
+import { createStartAtLogin } from '../shell/start/start-at-login.ts'
+import { createBackgroundRun } from '../shell/window/background-run.ts'
+import { createFarewell } from '../shell/window/farewell.ts'
+import { MAIN_WINDOW } from '../shell/window/main-window.ts'
+import type { CaptionsPart } from './captions.ts'
+import type { CapturePart } from './capture.ts'
+import type { Host } from './host.ts'
+
+interface Program {
+  startCommand: readonly string[]
+  quit(): Promise<void>
+  /** Ends every service, so that the program can be started anew with other rights. */
+  stopEverything(): Promise<void>
+}
+
+/** What players have of the program around its pages: window, links, icon in the tray, and the ways to start and end it. */
+export function createShellPart(
+  { runtime, flags, settings, texts, mainWindow, captureActions, isQuitting }: Host,
+  { onLanguageChosen }: CaptionsPart,
+  { following }: CapturePart,
+  { startCommand, quit, stopEverything }: Program,
+) {
+  const { app, bridge, dialogs, instance, notices, system, windows } = runtime
+
+  mainWindow.onMaximizeChanged((isMaximized) => bridge.send(windowControls.onMaximizeChange, isMaximized))
+  mainWindow.onForegroundChanged((isInForeground) => bridge.send(windowControls.onForegroundChange, isInForeground))
+
+  const links = createLinkDelivery({
+    sendSignIn: (link) => bridge.send(signIn.onOidcCallback, link),
+    sendRoute: (path) => bridge.send(signIn.onAppNavigate, path),
+  })
+  mainWindow.onPageLeft(links.pageLeft)
+
+  const farewell = createFarewell({ mainWindow, ask: () => bridge.send(windowControls.onEnd, undefined) })
+  const backgroundRun = createBackgroundRun({
+    store: settings,
+    dialogs,
+    notices,
+    mainWindow,
+    createTray: () =>
+      runtime.createTray({
+        iconPath: join(app.folders.application, 'icons', 'icon.png'),
+        tooltip: 'Kestova',
+        onOpen: () => void mainWindow.bringForward(),
+      }),
+    texts,
+    qaMode: flags.qaMode,
+    isQuitting,
+    onChanged: (isEnabled) => bridge.send(settingsFamily.onBackgroundRun, isEnabled),
+    // Signals, and the program that started this one, leave no time to ask.
+    quit: () =>
+      farewell.before(() => {
+        void mainWindow.current?.close()
+        void quit()
+      }),
+  })
+  onLanguageChosen(backgroundRun.renameMenu)
+  windows.decideClose(MAIN_WINDOW, backgroundRun.decideClose)
+
+  const elevation = createElevation({
+    packaged: app.packaged,
+    startCommand,
+    beforeExit: stopEverything,
+    releaseInstance: () => instance.release(),
+  })
+
+  return {
+    links,
+    backgroundRun,
+    startAtLogin: createStartAtLogin({ app, loginItem: system.loginItem, store: settings }),
+    /** Asks the player about unsaved texts first, if there are any, and then calls `end`. */
+    askBefore: farewell.before,
+    stops: { tray: backgroundRun.stopTray },
+    handlers: shellHandlers({
+      mainWindow,
+      farewell,
+      elevation,
+      elevationBlock: following.gameWatch.elevationBlock,
+      captureActions,
+    }),
+  }
+}
