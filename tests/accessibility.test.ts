@@ -57,3 +57,16 @@ test.each([1280, 390])('pages work with a screen reader, %i pixels wide', async 
   await page.getByRole('switch').first().waitFor()
   expect(await findFaults()).toEqual([])
 })
+
+test('high contrast shows what is chosen and what has the focus', async () => {
+  const { page } = kestova
+  const outlineOf = (role: 'radio' | 'menuitem', name: string) =>
+    page.getByRole(role, { name }).evaluate((element) => getComputedStyle(element).outline)
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.emulateMedia({ forcedColors: 'active' })
+  await page.goto('http://kestova.localhost/content?tab=clips')
+  await page.getByRole('button', { name: /^Sort/ }).press('Enter')
+  await page.getByRole('menuitem').first().waitFor()
+  expect(await outlineOf('menuitem', 'Newest')).not.toBe(await outlineOf('menuitem', 'Oldest'))
+  expect(await outlineOf('radio', 'All')).not.toBe(await outlineOf('radio', 'Imported'))
+})

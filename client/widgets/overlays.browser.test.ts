@@ -9,6 +9,7 @@ import KestovaMobileDrawer from './KestovaMobileDrawer.vue'
 import KestovaMenu from './KestovaMenu.vue'
 import KestovaModal from './KestovaModal.vue'
 import KestovaSelect from './KestovaSelect.vue'
+import { MenuPanel, useMenuSurface } from './menu/index.ts'
 
 let unmount = () => {}
 afterEach(() => unmount())
@@ -146,6 +147,29 @@ test('a menu skips disabled items, finds items by their first letters, and close
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   await userEvent.keyboard('{Escape}')
   await vi.waitFor(() => expect(document.querySelector('[role="menu"]')).toBeNull())
+})
+
+test('Tab stays inside a menu with a search field, and stops at one of its options', async () => {
+  const Picker = {
+    setup() {
+      const surface = useMenuSurface(() => false, { width: 200, height: 100 }, { itemSelector: '[role="option"]' })
+      return () => [
+        h('button', { onClick: surface.toggle }, 'Games'),
+        h(MenuPanel, { surface, role: 'dialog', label: 'Games' }, () => [
+          h('input', { 'aria-label': 'Search' }),
+          h('button', { role: 'option' }, 'One'),
+          h('button', { role: 'option' }, 'Two'),
+        ]),
+      ]
+    },
+  }
+  show(() => [h(Picker)])
+  await userEvent.keyboard('{Tab}{Enter}')
+  await focusMovesTo('One')
+  await userEvent.keyboard('{Tab}')
+  expect(focused()).toBe('Search')
+  await userEvent.keyboard('{Tab}')
+  expect(focused()).toBe('One')
 })
 
 test('a click on a select’s row chooses it, whatever the slot draws in it', async () => {

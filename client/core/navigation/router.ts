@@ -7,6 +7,7 @@ import {
 } from 'vue-router'
 import { loadTexts } from '../../i18n/index.ts'
 import { isNative } from '../build.ts'
+import { scrollMotion } from '../screen/motion.ts'
 import { coverPages } from './browser-back.ts'
 import { forgetRecovery, recoverFromMissingChunk } from './chunk-recovery.ts'
 import { navigationGuard } from './navigation-guard.ts'
@@ -22,7 +23,7 @@ function openedPart() {
 }
 
 const scrollBehavior: RouterScrollBehavior = (to, _from, savedPosition) => {
-  if (to.hash) return { el: to.hash, top: HEADER_PX, behavior: 'smooth' }
+  if (to.hash) return { el: to.hash, top: HEADER_PX, behavior: scrollMotion() }
   return (savedPosition && to.meta.restoredScroll?.()) || openedPart() || { left: 0, top: 0 }
 }
 

@@ -9,6 +9,9 @@ export const wantsStillness = () => window.matchMedia(STILLNESS).matches
 
 export const motionReduced = () => document.documentElement.classList.contains('motion-off') || wantsStillness()
 
+/** Browsers scroll smoothly even if the system asks for reduced motion. */
+export const scrollMotion = (): ScrollBehavior => (motionReduced() ? 'instant' : 'smooth')
+
 export const canAnimate = (element: Element) => 'animate' in element && !motionReduced()
 
 const FADE_IN_MS = 180

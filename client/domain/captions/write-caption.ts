@@ -10,6 +10,14 @@ const ZERO_WIDTH_SPACE = '\u200B'
 /** The browser tells widths in whole pixels. */
 const ROUNDING_PX = 1
 
+/** Makes the letters smaller if the longest word, which never breaks, would stick out of the caption's box. */
+function fitLongestWord(element: HTMLElement, style: ResolvedCaptionStyle) {
+  const padding = style.look.includes('box') ? 2 * captionBoxPadding(style).horizontal : 0
+  const room = (element.parentElement?.clientWidth ?? 0) - padding - ROUNDING_PX
+  const width = element.offsetWidth - padding
+  if (room > 0 && width > room + ROUNDING_PX) element.style.fontSize = `${(style.fontSizePx * room) / width}px`
+}
+
 /** The text in its colours: the word that is being spoken can have one of its own. */
 function partsOf(cue: ManifestCaption, style: ResolvedCaptionStyle, spokenWord: number) {
   const words = style.karaoke ? timeCueWords(cue) : []
@@ -40,6 +48,7 @@ export function writeCaption(
   element.replaceChildren(words)
   element.removeAttribute('style')
   Object.assign(element.style, captionTextStyle(style, CAPTION_FRAME_HEIGHT))
+  fitLongestWord(element, style)
   // Text with several lines takes the full width, but a visible box around it must end with its longest line.
   if (style.look.includes('box'))
     element.style.width = `${words.offsetWidth + ROUNDING_PX + 2 * captionBoxPadding(style).horizontal}px`

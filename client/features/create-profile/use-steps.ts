@@ -3,6 +3,7 @@ import { computed, reactive, ref, toRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { onboardingEvents } from '../../core/analytics/onboarding.ts'
 import { storeReferralCode } from '../../core/analytics/referral.ts'
+import { scrollMotion } from '../../core/screen/motion.ts'
 import { failureText, httpStatusOf } from '../../core/service/http.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
@@ -50,7 +51,7 @@ export function useSteps(profile: NewProfile, { mode, hasShowcase, onDone }: Opt
     step.value = next
     shownAt = performance.now()
     onboardingEvents.stepViewed(next)
-    window.scrollTo({ top: 0, behavior: 'smooth' })
+    window.scrollTo({ top: 0, behavior: scrollMotion() })
   }
   function complete(isSkipped = false) {
     onboardingEvents.stepCompleted(step.value, since(shownAt), isSkipped)

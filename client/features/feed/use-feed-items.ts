@@ -75,7 +75,7 @@ export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onRe
 
   async function fillWindow() {
     await nextTick()
-    if (failure.value || !cursor.value || autoFills >= MOST_AUTO_FILLS || !isEndNear()) return
+    if (isLoading.value || failure.value || !cursor.value || autoFills >= MOST_AUTO_FILLS || !isEndNear()) return
     autoFills += 1
     await loadNextPage()
   }
@@ -155,6 +155,8 @@ export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onRe
     isCoolingDown: cooldown.isPending,
     isEmpty: computed(() => items.value.length === 0),
     loadNextPage,
+    /** Loads more if the list ends within reach of the window. */
+    fillWindow,
     refreshFeed,
     /** Repeats what has failed: the refresh, or loading the next page. */
     retry: () => {

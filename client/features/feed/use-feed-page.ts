@@ -3,6 +3,7 @@ import { computed, nextTick, onMounted, onScopeDispose, ref, watch } from 'vue'
 import { onBeforeRouteLeave, useRoute, useRouter } from 'vue-router'
 import { PHONE_LAYOUT_WIDTH, useIsMobile } from '../../core/screen/breakpoints.ts'
 import { useIntersectionSentinel } from '../../core/screen/intersection-sentinel.ts'
+import { scrollMotion } from '../../core/screen/motion.ts'
 import { usePullToRefresh } from '../../core/screen/pull-to-refresh.ts'
 import { unlessNull } from '../../core/service/quiet.ts'
 import { useRead } from '../../core/service/use-read.ts'
@@ -90,10 +91,15 @@ export function useFeedPage() {
   const column = ref<HTMLElement | null>(null)
   const isFarDown = ref(false)
   const top = useIntersectionSentinel('100% 0px 0px 0px', (isInReach) => (isFarDown.value = !isInReach))
+  let isListDrawn = false
+  /** The list's code may come after its first page. Until then, the end of the page isn't the end of the list. */
+  const isEndNear = () =>
+    (isListDrawn || feed.isEmpty.value) &&
+    (end.target.value?.getBoundingClientRect().top ?? Infinity) - window.innerHeight <= REACH_PX
   const end = useIntersectionSentinel(`${REACH_PX}px`, (isInReach) => {
     // After a failure, the player decides when to try again. Otherwise, a short page would repeat the request without
     // end.
-    if (isInReach && !feed.failure.value) void feed.loadNextPage()
+    if (isInReach && isEndNear() && !feed.failure.value) void feed.loadNextPage()
   })
 
   const kept = feedReturn.take(session.currentUser?.userId, tab.value)
@@ -102,7 +108,7 @@ export function useFeedPage() {
   const feed = useFeedItems({
     tab: () => tab.value,
     isBlocked: blocks.isBlocked,
-    isEndNear: () => (end.target.value?.getBoundingClientRect().top ?? Infinity) - window.innerHeight < REACH_PX,
+    isEndNear,
     flushImpressions: impressions.flushImpressions,
     onReplaced() {
       forgetNotices()
@@ -133,7 +139,7 @@ export function useFeedPage() {
   }
 
   function backToTop() {
-    top.target.value?.scrollIntoView({ behavior: 'smooth' })
+    top.target.value?.scrollIntoView({ behavior: scrollMotion() })
     column.value?.focus({ preventScroll: true })
   }
 
@@ -220,6 +226,11 @@ export function useFeedPage() {
     if (isFollowing && tab.value === 'FOLLOWING') await startOver()
   }
 
+  function onListDrawn() {
+    isListDrawn = true
+    void feed.fillWindow()
+  }
+
   return {
     session,
     isPhone,
@@ -243,6 +254,7 @@ export function useFeedPage() {
     follows,
     followFromEmptyFeed,
     backToTop,
+    onListDrawn,
     pending: computed(() => (session.isGuest ? [] : postFlow.pending)),
     ...useFeedRebuild(feed),
   }

@@ -85,7 +85,7 @@ export function useMenuSurface(
   const isItem = (target: EventTarget | null) => target instanceof Element && target.closest(itemSelector) !== null
   const findByLetters = createTypeAhead()
 
-  /** Tab leaves the items at once. What it can reach must be known before it is pressed. */
+  /** Tab only stops at one item. This must be set before Tab is pressed, because the focus trap looks for the next stop. */
   function onFocusIn({ target, currentTarget }: FocusEvent) {
     const surface = currentTarget instanceof Element ? currentTarget : null
     for (const item of itemsIn(surface)) item.tabIndex = isItem(target) && item !== target ? -1 : 0

@@ -27,7 +27,8 @@ export function ringAround(target: DOMRect, root: DOMRect): Ring {
  */
 export function placeCoach(root: { width: number; height: number }, ring: Ring | undefined, height = COACH.height) {
   if (!ring) return { left: (root.width - COACH.width) / 2, top: (root.height - height) / 2 }
-  const clampTop = (top: number) => Math.max(EDGE, Math.min(top, root.height - height - EDGE))
+  const edge = Math.max(0, Math.min(EDGE, (root.height - height) / 2)) // less in a low window
+  const clampTop = (top: number) => Math.max(edge, Math.min(top, root.height - height - edge))
   const beside = ring.left - COACH.width - GAP_BESIDE
   if (beside >= 0) return { left: beside, top: clampTop(ring.top + ring.height / 2 - height / 2) }
   const centred = Math.max(EDGE, ring.left + ring.width / 2 - COACH.width / 2)

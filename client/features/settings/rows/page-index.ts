@@ -1,5 +1,6 @@
 import { useEventListener, useIntersectionObserver, useMutationObserver } from '@vueuse/core'
 import { ref, shallowRef, watch, type Ref } from 'vue'
+import { scrollMotion } from '../../../core/screen/motion.ts'
 
 const MARK = 'data-settings-index'
 /** During a smooth scroll, other entries are passed. They aren't marked for this long. */
@@ -66,7 +67,7 @@ export function usePageIndex(content: Part, scroller: Part) {
     go(place: number) {
       active.value = place
       heldUntil = Date.now() + SCROLL_MS
-      entries.value[place]?.element.scrollIntoView({ behavior: 'smooth', block: 'start' })
+      entries.value[place]?.element.scrollIntoView({ behavior: scrollMotion(), block: 'start' })
     },
   }
 }

@@ -50,6 +50,12 @@ test('an element that is always visible is in a single rule', () => {
   expect(rulesOf(pack)[0]).toEqual(['wholeClip', 'text', 'star', 'sound'])
 })
 
+test('an element that moves to the front is also drawn over the others of its rule', () => {
+  const pack = packWith([kill, 'star', 'text', 'sound'])
+  moveElement(pack, 'star', 1)
+  expect(rulesOf(pack)).toEqual([['moment', 'text', 'star', 'sound']])
+})
+
 test('removing an element also removes the rules that only had this one', () => {
   const pack = packWith([kill, 'star'], [kill, 'star', 'sound'], [kill, 'text'])
   pack.triggers[1]!.durationSec = 2

@@ -134,6 +134,7 @@ export function moveElement(pack: StylePack, id: string, position: number) {
   if (!element) return
   pack.elements.splice(clamp(position, 0, pack.elements.length), 0, element)
   mergeWholeClipTriggers(pack)
+  for (const trigger of pack.triggers) trigger.elementIds = inDrawingOrder(pack, trigger.elementIds)
 }
 
 /** Inserts the copy right after the element. It is shown whenever the original is. */
@@ -176,17 +177,18 @@ export function putOnWholeClip(pack: StylePack, id: string) {
   mergeWholeClipTriggers(pack)
 }
 
-/**
- * Joins all rules for the whole clip into one. Elements are in the order in which they are drawn, with sounds at the
- * end.
- */
+/** The ids of a rule, with sounds at the end. */
+function inDrawingOrder({ elements }: StylePack, ids: Iterable<string>) {
+  const order = new Map(elements.map(({ id }, index) => [id, index]))
+  const rankOf = (id: string) => order.get(id) ?? order.size
+  return [...ids].toSorted((a, b) => rankOf(a) - rankOf(b))
+}
+
+/** Joins all rules for the whole clip into one. */
 function mergeWholeClipTriggers(pack: StylePack) {
   const [first, ...others] = pack.triggers.filter(isWholeClip)
   if (!first) return
-  const order = new Map(pack.elements.map(({ id }, index) => [id, index]))
-  const rankOf = (id: string) => order.get(id) ?? order.size
-  const ids = new Set([first, ...others].flatMap(({ elementIds }) => elementIds))
-  first.elementIds = [...ids].toSorted((a, b) => rankOf(a) - rankOf(b))
+  first.elementIds = inDrawingOrder(pack, new Set([first, ...others].flatMap(({ elementIds }) => elementIds)))
   pack.triggers = pack.triggers.filter((trigger) => !others.includes(trigger))
 }
 
