@@ -32,6 +32,11 @@ if (place.length === 0 || texts.length === 0 || languages.includes(undefined)) {
   console.error('Give a key and its texts, as in: npm run text -- labels.hello en="Hello" de="Hallo"')
   process.exit(1)
 }
+const other = [...english.keys()].find((each) => each.startsWith(`${key}.`) || key.startsWith(`${each}.`))
+if (other) {
+  console.error(`There is ${other} already, and no text can stand within another: choose another key than ${key}`)
+  process.exit(1)
+}
 for (const [index, [, , text = '']] of texts.entries()) {
   const file = join(root, 'client', 'i18n', languages[index] ?? '', `${section}.json`)
   const before = existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as Texts) : {}

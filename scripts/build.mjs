@@ -5,6 +5,7 @@ import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, wri
 import { dirname, join, posix, relative } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
+import { deleteReplaced } from './replaced-files.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 
@@ -92,10 +93,8 @@ async function keepBuilt(name, sources, build, always) {
   })
 }
 
-/** How long files of earlier builds are kept: a running Kestova still loads parts of its pages from them. */
-const KEPT_MS = 24 * 3_600_000
-
 function runVite() {
+  const begunMs = Date.now()
   const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js')
   const { status } = spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], {
     cwd: root,
@@ -103,11 +102,7 @@ function runVite() {
     stdio: 'inherit',
   })
   if (status !== 0) return false
-  const assets = join(root, 'dist', 'client', 'assets')
-  for (const name of readdirSync(assets, { recursive: true })) {
-    const file = statSync(join(assets, name))
-    if (file.isFile() && Date.now() - file.mtimeMs > KEPT_MS) rmSync(join(assets, name))
-  }
+  deleteReplaced(join(root, 'dist', 'client', 'assets'), begunMs)
   return true
 }
 
@@ -139,6 +134,7 @@ function placesOf({ fileName }) {
 }
 
 async function bundlePrograms() {
+  const begunMs = Date.now()
   const { build } = await import('rolldown')
   try {
     await build({
@@ -149,8 +145,9 @@ async function bundlePrograms() {
       // load.
       external: (id) => /^[\w@][^:]*$/.test(id) && id !== 'zod' && !programs.includes(id.replace(/\.ts$/, '')),
       plugins: [ownPlaces],
-      output: { dir: bundleFolder, cleanDir: true, chunkFileNames: 'shared/[name]-[hash].js', banner: placesOf },
+      output: { dir: bundleFolder, chunkFileNames: 'shared/[name]-[hash].js', banner: placesOf },
     })
+    deleteReplaced(bundleFolder, begunMs)
     return true
   } catch (error) {
     console.error(error.message)

@@ -7,7 +7,7 @@ const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 export const bin = (name) => join(root, 'node_modules', '.bin', name)
 
 /** Runs one step. Its output appears only if it fails; a live step prints while it runs. */
-export function step(name, command, args, { live = false } = {}) {
+export function step(name, command, args, { live = false, remedy = '' } = {}) {
   return new Promise((done) => {
     const startedAt = Date.now()
     const child = spawn(command, args, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'] })
@@ -18,7 +18,7 @@ export function step(name, command, args, { live = false } = {}) {
     child.on('close', (code) => {
       const seconds = ((Date.now() - startedAt) / 1000).toFixed(1)
       if (code !== 0) process.stdout.write(Buffer.concat(output))
-      console.log(`${code === 0 ? 'ok    ' : 'FAILED'}  ${name} (${seconds} s)`)
+      console.log(code === 0 ? `ok      ${name} (${seconds} s)` : `FAILED  ${name} (${seconds} s)${remedy}`)
       done({ name, ok: code === 0 })
     })
   })
@@ -30,7 +30,7 @@ export const startChecks = () => [
   step('types of the client', bin('vue-tsc'), ['-p', 'client']),
   step('lint', bin('oxlint'), []),
   step('loose ends', bin('tsx'), ['scripts/loose-ends/main.ts']),
-  step('format', bin('oxfmt'), ['--check']),
+  step('format', bin('oxfmt'), ['--check'], { remedy: ': npm run format' }),
 ]
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {

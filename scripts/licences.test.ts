@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { noticesFor } from './licences.ts'
 
-test('players get nothing without the text of its licence', () => {
+test('the licence text of everything that players get is known', () => {
   expect(noticesFor().filter(({ texts }) => texts.length === 0)).toEqual([])
 })

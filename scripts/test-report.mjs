@@ -1,9 +1,16 @@
 // Writes the results of a test run into a file for `run-tests.mjs`.
 import { writeFileSync } from 'node:fs'
 import { basename } from 'node:path'
+import { stripVTControlCharacters } from 'node:util'
 
 const ended = new Set(['passed', 'failed', 'skipped'])
-const reasonOf = ({ message }) => message.split('\n')[0]
+
+/** The first line of an error. Playwright says only further down what it waited for. */
+function reasonOf({ message }) {
+  const [first, ...others] = stripVTControlCharacters(message).split('\n')
+  const awaited = others.find((line) => line.includes('- waiting for '))
+  return awaited ? `${first} ${awaited.trim()}` : first
+}
 
 /** Failed tests, and errors around them: while the file was loaded, or in what runs before and after its tests. */
 function failuresOf(module) {

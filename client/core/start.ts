@@ -2,6 +2,7 @@ import { createPinia, type Pinia } from 'pinia'
 import { createApp, markRaw, type App, type Component } from 'vue'
 import type { Router } from 'vue-router'
 import './navigation/store-router.ts'
+import { offerReload } from './navigation/chunk-recovery.ts'
 import type { AppRoute } from './navigation/route-meta.ts'
 import { createAppRouter } from './navigation/router.ts'
 
@@ -18,6 +19,10 @@ export type Boots = Readonly<Record<string, () => Promise<{ default: unknown }>>
 
 export function createClient(root: Component, routes: readonly AppRoute[]): AppContext {
   const app = createApp(root)
+  app.config.errorHandler = (error) => {
+    console.error(error)
+    offerReload(error)
+  }
   const store = createPinia()
   app.use(store)
   const router = markRaw(createAppRouter(routes))

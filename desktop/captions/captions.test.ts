@@ -88,6 +88,15 @@ test('what is said becomes captions; a line that the player has edited stays', {
   expect(readdirSync(join(userData, 'whisper-work'))).toEqual([])
 })
 
+test('in a clip without sound, nothing is said', async () => {
+  const silent = makeClip(player.clip('silent.mp4'), { colors: ['red'], gameHz: null })
+  await library.scan()
+  const film = library.findClipAt(silent)
+  if (!film) throw new Error('the clip is not listed')
+  await library.prepareManifest(film)
+  expect(await openTranscriptions().transcribe(film, 'everything')).toEqual({ ok: true, cues: [] })
+})
+
 test('a job that is cancelled, or whose clip was changed meanwhile, stores nothing', { timeout: TOOL_MS }, async () => {
   const kept = [{ startSec: 0, endSec: 1, text: 'Kept' }]
   await set({ captions: kept, tracks: { micStreamIndex: 2 } })

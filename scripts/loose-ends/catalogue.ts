@@ -20,6 +20,16 @@ function* messages(texts: string | Texts, key: string): Generator<[string, strin
   else for (const [name, each] of Object.entries(texts)) yield* messages(each, `${key}.${name}`)
 }
 
+function readTexts(locale: string, section: string): Texts {
+  const path = `client/i18n/${locale}/${section}.json`
+  try {
+    return JSON.parse(readFileSync(join(root, path), 'utf8')) as Texts
+  } catch (error) {
+    console.log(`${path} can't be read: ${(error as Error).message}`)
+    process.exit(1)
+  }
+}
+
 function readCatalogue(locale: string): Catalogue {
   const files = readdirSync(join(folder, locale), { recursive: true, encoding: 'utf8' })
   const sections = files
@@ -27,7 +37,7 @@ function readCatalogue(locale: string): Catalogue {
     .map((file) => file.slice(0, -'.json'.length).replaceAll('\\', '/'))
   return new Map(
     sections.flatMap((section) => {
-      const texts = JSON.parse(readFileSync(join(folder, locale, `${section}.json`), 'utf8')) as Texts
+      const texts = readTexts(locale, section)
       return [...messages(texts, section.replace('first/', ''))].map(([key, text]) => [key, { text, section }])
     }),
   )

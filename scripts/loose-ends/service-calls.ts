@@ -31,5 +31,15 @@ function* unkeptAddresses() {
         yield `A player named ${word} would take the address of a page in ${path}: add it to CLIENT_PAGES in ${SITE}`
 }
 
-/** Finds calls and page addresses that the local service doesn't know yet. */
-export const looseCalls = () => [...unanswered(), ...unkeptAddresses()]
+/** Of two pages with one address or name, only one can be opened. */
+function* doubledPages() {
+  const known = new Map<string, string>()
+  for (const [path, code] of programCode('client/features').filter(([file]) => file.endsWith('/routes.ts')))
+    for (const [, entry = ''] of code.matchAll(/^ {4}((?:name|path): '[^']+')/gm)) {
+      if (known.has(entry)) yield `Two pages have ${entry}, in ${known.get(entry)} and ${path}: change one of them`
+      known.set(entry, path)
+    }
+}
+
+/** Finds calls and page addresses that the local service doesn't know yet, and pages that stand in each other's way. */
+export const looseCalls = () => [...unanswered(), ...unkeptAddresses(), ...doubledPages()]

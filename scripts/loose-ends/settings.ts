@@ -19,8 +19,8 @@ const otherPages = joined(programCode('client').filter(([path]) => !path.startsW
 /** Some settings are read by computed names, such as `${action}Keycode`. */
 const endings = [...host.matchAll(/`\$\{\w+\}([A-Z]\w+)`/g)].map(([, ending = '']) => ending)
 
-const asksFor = (code: string, operation: string) =>
-  new RegExp(`\\b(get|set)${operation}\\b|(useSetting\\(|setting=")'?${lowerFirst(operation)}\\b`).test(code)
+const asksFor = (code: string, operation: string, verb = '(get|set)') =>
+  new RegExp(`\\b${verb}${operation}\\b|(useSetting\\(|setting=")'?${lowerFirst(operation)}\\b`).test(code)
 
 function* preferences() {
   for (const name of namesIn(RECORD, /^ {2}(\w+): setting\(/gm)) {
@@ -35,9 +35,8 @@ function* preferences() {
 }
 
 function* operations() {
-  const names = new Set(namesIn(BRIDGE, /^ {2}[gs]et(\w+):/gm))
-  for (const name of names)
-    if (!asksFor(pages, name))
+  for (const name of namesIn(BRIDGE, /^ {2}set(\w+):/gm))
+    if (!asksFor(pages, name, 'set'))
       yield `The setting ${lowerFirst(name)} is on no page: give it a <SettingRow> in client/features/settings/`
 }
 

@@ -14,11 +14,16 @@ function* codeIn(folder: string): Generator<[path: string, code: string]> {
 }
 
 /** Every file of code, by its path from the project's folder. */
-const code = new Map(['client', 'desktop', 'shared', 'standins'].flatMap((folder) => [...codeIn(folder)]))
+const code = new Map(
+  ['client', 'desktop', 'shared', 'standins', 'tests', 'scripts'].flatMap((folder) => [...codeIn(folder)]),
+)
 
 /** The code of the program itself below these folders, without its tests. */
 export const programCode = (...folders: string[]) =>
   [...code].filter(([path]) => folders.some((folder) => path.startsWith(`${folder}/`)) && !isTest(path))
+
+/** What stands in each file of code, with the tests. */
+export const allCode = () => [...code.values()]
 
 export const codeOf = (path: string) => code.get(path) ?? ''
 

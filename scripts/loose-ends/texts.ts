@@ -54,5 +54,20 @@ function* unknown() {
   }
 }
 
+const SHORT_FORM = /\bconst (\w+) = \((\w+): string\b[^\n]*\) =>\s*t\(\s*`([\w.-]+\.)\$\{\2\}`/g
+
+/** Finds the same behind a file's own short form, such as `word('title')` for `t('pages.tips.title')`. */
+function* unknownEnds() {
+  for (const [path, code] of programCode('client')) {
+    const shortForms = [...code.matchAll(SHORT_FORM)]
+    for (const [, name = ''] of shortForms) {
+      const starts = shortForms.filter(([, other]) => other === name).map(([, , , start = '']) => start)
+      for (const [, end = ''] of code.matchAll(new RegExp(`(?<![.\\w])${name}\\(\\s*'([\\w.-]+)'`, 'g')))
+        if (!starts.some((start) => english.has(start + end)))
+          yield `${starts[0]}${end} is missing in every language: ${path} shows it`
+    }
+  }
+}
+
 /** Finds texts that are missing, in some languages or in all. */
-export const looseTexts = () => [...unknown(), ...untranslated(), ...notInEnglish()]
+export const looseTexts = () => [...unknown(), ...unknownEnds(), ...untranslated(), ...notInEnglish()]

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { forgetRecovery, recoverFromMissingChunk } from './chunk-recovery.ts'
+import { toastBus, type ToastMessage } from '../toast/toast-bus.ts'
+import { forgetRecovery, offerReload, recoverFromMissingChunk } from './chunk-recovery.ts'
 
 const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/feed', component: {} }] })
 const missing = new TypeError('Failed to fetch dynamically imported module: /assets/FeedPage-1.js')
@@ -20,4 +21,12 @@ test('a page that a new deployment took away is loaded anew twice, then left alo
   forgetRecovery()
   fail(missing)
   expect(assign).toHaveBeenCalledTimes(3)
+})
+
+test('a dialog that a new deployment took away offers to reload, once at a time', () => {
+  const shown = new Set<ToastMessage>()
+  toastBus.add.on((message) => void shown.add(message))
+  toastBus.remove.on((message) => void shown.delete(message))
+  for (const error of [missing, missing, new Error('a fault of the dialog')]) offerReload(error)
+  expect(shown.size).toBe(1)
 })

@@ -1,5 +1,7 @@
 import type { RouteLocationNormalized, Router } from 'vue-router'
 import { messageOf } from '../../../shared/message-of.ts'
+import { appTranslate } from '../../i18n/index.ts'
+import { toastBus, type ToastMessage } from '../toast/toast-bus.ts'
 
 const RELOADS_KEY = 'stale-chunk-reload'
 const MISSING_CHUNK = /dynamically imported module|Importing a module script failed|Unable to preload CSS/i
@@ -30,3 +32,22 @@ export function recoverFromMissingChunk(
 }
 
 export const forgetRecovery = () => sessionStorage.removeItem(RELOADS_KEY)
+
+let offer: ToastMessage | undefined
+
+/**
+ * Offers to reload when a page can't load a part of itself, such as a dialog: after a new deployment, or on a bad
+ * connection. The player decides when, because the page may hold a text that they have begun.
+ */
+export function offerReload(error: unknown) {
+  if (!MISSING_CHUNK.test(messageOf(error))) return
+  if (offer) void toastBus.remove.trigger(offer)
+  const action = { label: appTranslate('appStatus.outdated.reload'), run: () => location.reload() }
+  offer = {
+    severity: 'warn',
+    summary: appTranslate('toast.warn'),
+    detail: appTranslate('appStatus.partMissing'),
+    action,
+  }
+  void toastBus.add.trigger(offer)
+}

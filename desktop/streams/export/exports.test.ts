@@ -196,7 +196,8 @@ test('clips without keyframes to cut at, and muted ones, come out right all the 
   const busy = record(join(folder, 'busy.mp4'), 30, { keyframes: 9 })
   const muted = record(join(folder, 'muted.mkv'), 4)
   addClip(busy, { markers: [{ atSec: 20, category: 'goal' }] })
-  addClip(muted, { muted: true, title: 'Ünmuted -- moment' })
+  addClip(muted, { muted: true, title: 'Größe -- 神プレイ!' })
+  addStream([]) // without moments, all of it would be copied
   mkdirSync(join(folder, 'kits'))
   chooseFolder.mockResolvedValueOnce([join(folder, 'kits')])
   const result = await exports.session({ clipId: 'busy.mp4' })
@@ -204,7 +205,7 @@ test('clips without keyframes to cut at, and muted ones, come out right all the 
   const { subclips } = JSON.parse(readFileSync(join(kit, 'manifest.json'), 'utf8')) as Manifest
   expect(subclips.map(({ file, cut, durationSec }) => [file, cut, Math.round(durationSec)])).toEqual([
     ['01_goal.mp4', 're-encode', 18],
-    ['02_clip_unmuted-moment.mp4', 're-encode', 4],
+    ['02_clip_grosse-神プレイ.mp4', 're-encode', 4],
   ])
   expect(readFileSync(join(kit, 'timeline-premiere.xml'), 'utf8').match(/clipitem-a/g)).toHaveLength(3)
 })

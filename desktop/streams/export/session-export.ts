@@ -29,9 +29,9 @@ function sessionFolderName(game: string, startedAt: string | undefined): string 
   return `${safeCaptureName(game)} session ${time.replace('_', ' ')}`
 }
 
-/** A recording's moments count over all of its files. Those files that hold none are left out beside others that do. */
+/** A recording's moments count over all of its files. Those files that hold none are left out: they are too long. */
 function recordingSources(clip: LibraryClip, { segments }: VodRecord): SessionSource[] {
-  const sources = vodFiles(segments)
+  return vodFiles(segments)
     .filter(({ path }) => existsSync(path))
     .map(({ path, fromSec, untilSec }) => ({
       clipId: clip.id,
@@ -44,8 +44,7 @@ function recordingSources(clip: LibraryClip, { segments }: VodRecord): SessionSo
         .filter(({ atSec }) => atSec >= fromSec && atSec < untilSec)
         .map((marker) => ({ ...marker, atSec: marker.atSec - fromSec })),
     }))
-  const lively = sources.filter(({ moments }) => moments.length > 0)
-  return lively.length > 0 ? lively : sources
+    .filter(({ moments }) => moments.length > 0)
 }
 
 interface SessionRecord {

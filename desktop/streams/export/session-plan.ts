@@ -1,4 +1,4 @@
-import { clipScore, rankMoments } from '../../../shared/moments.ts'
+import { clampText, clipScore, rankMoments } from '../../../shared/moments.ts'
 import type { PlannedMoment, SubclipPlan, SubclipSource } from './cut-subclips.ts'
 import { exportMomentLabel, plainLetters } from './marker-names.ts'
 import { momentWindows, type WindowMoment } from './moment-windows.ts'
@@ -11,15 +11,16 @@ export interface SessionSource extends SubclipSource {
 const JOIN_GAP_SEC = 2
 const MAX_SLUG_LENGTH = 40
 
-/** Plain lower-case words for file names; long ones end at a whole word. */
+/** Lower-case words for file names, in any script; long ones end at a whole word. */
 function fileSlug(text: string): string {
   const slug = plainLetters(text)
+    .normalize('NFC')
     .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, '-')
     .replace(/^-|-$/g, '')
   if (slug.length <= MAX_SLUG_LENGTH) return slug
   const lastBreak = slug.lastIndexOf('-', MAX_SLUG_LENGTH)
-  return slug.slice(0, lastBreak > 0 ? lastBreak : MAX_SLUG_LENGTH)
+  return lastBreak > 0 ? slug.slice(0, lastBreak) : clampText(slug, MAX_SLUG_LENGTH)
 }
 
 function subclipFileStem(rank: number, total: number, { headline, source }: Unranked) {

@@ -108,10 +108,15 @@ test('a scan waits for the classifier, and its moments for the laughter model', 
 test('without the classifier, a scan that the player asked for fails, and the others wait', async () => {
   findMoments.mockRejectedValue(new Postponed('the classifier could not be loaded', 'models'))
   ensureModels.mockImplementation((_onStage, onFailure) => queueMicrotask(() => onFailure(new Error('offline'))))
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   queue.noteReady('vod-one')
   queue.scan('vod-two')
   await settled('vod-two', { state: 'failed', error: 'offline' })
   expect(scanOf('vod-one')).toEqual({ state: 'queued' })
+  ensureModels.mockClear()
+  await vi.advanceTimersByTimeAsync(10 * 60_000)
+  expect(ensureModels).toHaveBeenCalledOnce()
+  vi.useRealTimers()
 })
 
 test('how far a scan has got is shown, but not written each time', async () => {

@@ -8,6 +8,7 @@ import type { RecordingScan } from './recording-scan.ts'
 import type { SocialClassifier } from './social-classifier.ts'
 
 const PROGRESS_MS = 2000
+const NEXT_DOWNLOAD_MS = 10 * 60_000
 const MAX_ERROR = 300
 
 export interface SocialScanQueueOptions {
@@ -48,6 +49,7 @@ export function createSocialScanQueue(options: SocialScanQueueOptions): SocialSc
   /** Only for these the service is asked to listen. */
   const asked = new Set<string>()
   let running: { id: string; stop: AbortController; end: Promise<unknown> } | undefined
+  let nextDownload: NodeJS.Timeout | undefined
   let isStopped = false
   let lacksClassifier = false
   let lacksLaughterModel = false
@@ -66,7 +68,7 @@ export function createSocialScanQueue(options: SocialScanQueueOptions): SocialSc
     )
   }
 
-  /** The player waits for these; the others wait until the models can be downloaded. */
+  /** The player watches these. The others wait until the models can be downloaded. */
   async function giveUpAsked(error: unknown) {
     await running?.end // it finds out whether the classifier is there
     if (!lacksClassifier) return
@@ -74,6 +76,8 @@ export function createSocialScanQueue(options: SocialScanQueueOptions): SocialSc
       waiting.splice(waiting.indexOf(id), 1)
       await fail(id, error)
     }
+    clearTimeout(nextDownload)
+    if (waiting.length > 0 && !isStopped) nextDownload = setTimeout(ensureModels, NEXT_DOWNLOAD_MS).unref()
   }
 
   async function fail(id: string, error: unknown) {
@@ -200,6 +204,7 @@ export function createSocialScanQueue(options: SocialScanQueueOptions): SocialSc
     },
     stop() {
       isStopped = true
+      clearTimeout(nextDownload)
       running?.stop.abort()
       classifier.stop()
     },

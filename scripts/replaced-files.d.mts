@@ -1,0 +1,1 @@
+export function deleteReplaced(folder: string, begunMs: number): void
