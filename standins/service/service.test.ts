@@ -317,6 +317,28 @@ test('records of another version are kept, and those that it has set aside come 
   expect(await bioNow()).toMatchObject({ bio: 'From before' })
 })
 
+test('a favourite game and shown achievements stay that were chosen in an earlier version', async () => {
+  await service.close()
+  const players = join(dataFolder, 'players.json')
+  const rows = JSON.parse(readFileSync(players, 'utf8')) as object[]
+  writeFileSync(players, JSON.stringify(rows.map((row) => ({ ...row, favoriteGame: 'Saltmere' }))))
+  const earned = { userId: 'player-mirelle', earnedAt: '2026-12-30T19:00:00.000Z' }
+  const achievements = [
+    { ...earned, code: 'FIRST_CLIP', showcased: true },
+    { ...earned, code: 'TAKE_A_TOUR', showcased: false },
+  ]
+  writeFileSync(join(dataFolder, 'achievements.json'), JSON.stringify(achievements))
+  await start()
+
+  const mirelle = await as('mirelle')
+  const profile = await call('GET /api/users/by-displayname/mirelle/profile', mirelle)
+  expect(await profile.json()).toMatchObject({ favoriteGame: { externalGame: { name: 'Saltmere' } } })
+  const shown = async () => (await call('GET /api/users/player-mirelle/achievements/showcased', mirelle)).json()
+  expect(await shown()).toMatchObject([{ achievementCode: 'FIRST_CLIP' }])
+  await call('PATCH /api/users/player-mirelle/achievements/showcase', mirelle, { achievementIds: ['TAKE_A_TOUR'] })
+  expect(await shown()).toMatchObject([{ achievementCode: 'TAKE_A_TOUR' }])
+})
+
 test('a test can make a route fail, or cut off its answer', async () => {
   const route = 'GET /api/config/features'
   await call('POST /__test/disturb', undefined, { route, status: 503, times: 2 })

@@ -18,7 +18,7 @@ interface AchievementsOptions {
   now: () => number
 }
 
-function view({ code, earnedAt, place }: EarnedAchievement) {
+function view({ code, earnedAt, place, showcased = place !== undefined }: EarnedAchievement) {
   const known = catalogue.find((each) => each.code === code)
   return {
     achievementId: code,
@@ -28,7 +28,7 @@ function view({ code, earnedAt, place }: EarnedAchievement) {
     onboarding: known?.onboarding ?? false,
     earnedAt,
     dateAchieved: earnedAt,
-    showcased: place !== undefined,
+    showcased,
     sortOrder: place ?? null,
   }
 }
@@ -93,7 +93,9 @@ export function createAchievements({ store, notifications, follows, posts, profi
         .map(view),
     /** Shows these on the player's profile, in this order, and no others. */
     showcase({ userId }: Player, codes: readonly string[]) {
-      for (const { place: _old, ...each } of achievements.filter((earned) => earned.userId === userId)) {
+      for (const { place: _old, showcased: _older, ...each } of achievements.filter(
+        (earned) => earned.userId === userId,
+      )) {
         const place = codes.indexOf(each.code)
         achievements.put(place < 0 ? each : { ...each, place })
       }

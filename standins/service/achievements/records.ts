@@ -4,6 +4,8 @@ export interface EarnedAchievement {
   earnedAt: string
   /** Its place among the achievements on the player's profile, from 0. Undefined if it isn't shown there. */
   place?: number | undefined
+  /** Says the same in older records, which know no order. */
+  showcased?: boolean | undefined
 }
 
 /** What a player has done so far, by achievement code. */

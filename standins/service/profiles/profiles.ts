@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { IntegrationPlatform } from '../../../shared/integrations.ts'
 import type { LinkIntegration, Profile, ProfileLink, WidgetLayout } from '../../../shared/service/profiles.ts'
 import type { Store } from '../data/store.ts'
-import { findGameById } from '../games/catalogue.ts'
+import { findGame, findGameById } from '../games/catalogue.ts'
 import { gameView } from '../games/views.ts'
 import type { Sent } from '../http/router.ts'
 import type { Integrations } from '../integrations/integrations.ts'
@@ -167,7 +167,7 @@ export function createProfiles(options: ProfilesOptions) {
   function whole(player: Player, viewer: Viewer): Sent<Profile> {
     const isOwner = viewer?.userId === player.userId
     const page = pageOf(player.userId)
-    const favorite = findGameById(player.favoriteGame)
+    const favorite = findGameById(player.favoriteGame) ?? findGame(player.favoriteGame) // older records name it
     const accounts = integrations.viewsOf(player, { isOwner })
     // For Steam, the layout decides whether its box is hidden. Its owner still needs the content, to show it again.
     const isSteamHidden = !isOwner && page.widgets.some(({ widgetKey, hidden }) => widgetKey === 'STEAM' && hidden)
