@@ -14,8 +14,8 @@ const options: ServiceOptions = {
   ...(env['KESTOVA_SERVICE_HOST'] && { host: env['KESTOVA_SERVICE_HOST'] }),
   ...(env['KESTOVA_SERVICE_DATA'] && { dataFolder: env['KESTOVA_SERVICE_DATA'] }),
   ...(env['KESTOVA_SERVICE_TOKEN_SECONDS'] && { tokenSeconds: Number(env['KESTOVA_SERVICE_TOKEN_SECONDS']) }),
-  siteOrigins: [env['KESTOVA_SERVICE_ORIGINS'], env['KESTOVA_DEV_SERVER']].flatMap(
-    (origins) => origins?.split(',') ?? [],
+  siteOrigins: [env['KESTOVA_SERVICE_ORIGINS'], env['KESTOVA_DEV_SERVER']].flatMap((origins) =>
+    origins ? origins.split(',') : [],
   ),
 }
 

@@ -271,3 +271,38 @@ test('a comment that is posted while the others are read again stays in the list
   await flushPromises()
   expect(ids()).toBe('minea')
 })
+
+test('a like stays when the comments were read just before it', async () => {
+  const LIKE = 'PATCH /api/posts/p1/comments/a/like'
+  const { service, talk, find } = await openTalk({ [LIKE]: { liked: true, likeCount: 3 } })
+  const like = talk.toggleLike('a')
+  const reading = talk.refresh()
+  const liked = comment('a', { liked: true, likeCount: 3 })
+  service.answers[`GET /api/posts/p1/comments${firstPage}`] = pageOf([liked], 1)
+  await Promise.all([like, reading])
+  await flushPromises()
+  expect(find('a')).toMatchObject({ liked: true, likeCount: 3 })
+})
+
+test('a like on a reply stays when the replies are read before the service has stored it', async () => {
+  const replies = 'GET /api/posts/p1/comments/b/replies?page=0&size=10'
+  const reply = comment('r', { parentCommentId: 'b' })
+  const { talk, find } = await openTalk({
+    [replies]: pageOf([reply], 1),
+    'PATCH /api/posts/p1/comments/r/like': { liked: true, likeCount: 3 },
+  })
+  const thread = talk.repliesTo(find('b'))
+  thread.nextStep()?.run()
+  await flushPromises()
+  const { fetch } = globalThis
+  let store: (() => void) | undefined
+  vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
+    if (request.method === 'PATCH') await new Promise<void>((resolve) => (store = resolve))
+    return fetch(url, request)
+  })
+  const like = talk.toggleLike('r')
+  await talk.refresh()
+  store?.()
+  await like
+  expect(thread.find('r')).toMatchObject({ liked: true, likeCount: 3 })
+})

@@ -46,7 +46,8 @@ function createReplyThread(target: CommentTarget, comment: Comment, onGone: (com
 
   return {
     state,
-    isLoading: () => list.state.status === 'loading',
+    /** The next replies are loading. Those that are there can be hidden while they are read again. */
+    isLoading: () => list.state.status === 'loading' && !list.state.isComplete,
     /** Those that show, the oldest first. */
     shown: () => (state.isOpen ? list.items.toSorted(byAge) : []),
     nextStep,

@@ -5,11 +5,6 @@ import { useReplyThreads } from './reply-threads.ts'
 
 export type Talk = ReturnType<typeof createTalk>
 
-function showLiked(comment: Comment, liked: boolean) {
-  comment.liked = liked
-  comment.likeCount += liked ? 1 : -1
-}
-
 function changeReplyCount(parent: Comment, by: number) {
   parent.replyCount = Math.max(0, (parent.replyCount ?? 0) + by)
 }
@@ -34,11 +29,14 @@ export function createTalk(target: CommentTarget) {
   const liking = new Set<string>()
 
   const findAtTop = (id: string | null | undefined) => list.items.find(({ commentId }) => commentId === id)
+  const find = (id: string) => findAtTop(id) ?? threads.find(id)
   /** A comment that is read again keeps its record, because the thread under it counts its replies there. */
   const meet = (comment: Comment): Comment => Object.assign(findAtTop(comment.commentId) ?? comment, comment)
 
   /** Shows what others have written since. */
   const refresh = () => list.state.hasLoaded && Promise.all([list.refresh(), threads.refresh()])
+  /** An answer that is on its way may not have what the player has just changed. */
+  const refreshIfReading = () => list.state.status === 'loading' && void refresh()
 
   /** Changes the total, which includes replies that aren't in the list. */
   function changeCount(by: number) {
@@ -51,15 +49,17 @@ export function createTalk(target: CommentTarget) {
   }
 
   async function toggleLike(id: string) {
-    const comment = findAtTop(id) ?? threads.find(id)
+    const comment = find(id)
     if (!comment || liking.has(id)) return
-    const { liked } = comment
+    const { liked, likeCount } = comment
     liking.add(id)
-    showLiked(comment, !liked)
+    Object.assign(comment, { liked: !liked, likeCount: likeCount + (liked ? -1 : 1) })
     const answer = await (liked ? api.unlikeComment(target, id) : api.likeComment(target, id))
     liking.delete(id)
-    if (answer) Object.assign(comment, { liked: answer.liked, likeCount: answer.likeCount })
-    else showLiked(comment, liked)
+    const result = answer ?? { liked, likeCount }
+    // It may have been read again meanwhile.
+    Object.assign(find(id) ?? comment, { liked: result.liked, likeCount: result.likeCount })
+    refreshIfReading()
   }
 
   /** Deletes a comment. Returns how many were deleted, replies included; 0 when the service refuses. */
@@ -93,9 +93,7 @@ export function createTalk(target: CommentTarget) {
      * in the list by now.
      */
     withdraw: async (comment: Comment) =>
-      findAtTop(comment.commentId) || threads.find(comment.commentId)
-        ? (await discard(comment)) > 0
-        : api.deleteComment(target, comment.commentId),
+      find(comment.commentId) ? (await discard(comment)) > 0 : api.deleteComment(target, comment.commentId),
     /** A comment that the player has just written. */
     add(comment: Comment) {
       const parent = findAtTop(comment.parentCommentId)
@@ -104,8 +102,7 @@ export function createTalk(target: CommentTarget) {
         changeReplyCount(parent, 1)
         changeCount(1)
       } else list.add(comment)
-      // An answer that is on its way may not have it yet.
-      if (list.state.status === 'loading') void refresh()
+      refreshIfReading()
     },
   }
 }

@@ -93,13 +93,14 @@ export function useFeedPage() {
   const top = useIntersectionSentinel('100% 0px 0px 0px', (isInReach) => (isFarDown.value = !isInReach))
   let isListDrawn = false
   /** The list's code may come after its first page. Until then, the end of the page isn't the end of the list. */
+  const isListShown = () => isListDrawn || feed.isEmpty.value
   const isEndNear = () =>
-    (isListDrawn || feed.isEmpty.value) &&
-    (end.target.value?.getBoundingClientRect().top ?? Infinity) - window.innerHeight <= REACH_PX
+    isListShown() && (end.target.value?.getBoundingClientRect().top ?? Infinity) - window.innerHeight <= REACH_PX
   const end = useIntersectionSentinel(`${REACH_PX}px`, (isInReach) => {
+    // `isEndNear` could contradict the observer, because `innerHeight` is rounded, and the observer only tells once.
     // After a failure, the player decides when to try again. Otherwise, a short page would repeat the request without
     // end.
-    if (isInReach && isEndNear() && !feed.failure.value) void feed.loadNextPage()
+    if (isInReach && isListShown() && !feed.failure.value) void feed.loadNextPage()
   })
 
   const kept = feedReturn.take(session.currentUser?.userId, tab.value)

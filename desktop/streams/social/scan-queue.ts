@@ -72,7 +72,8 @@ export function createSocialScanQueue(options: SocialScanQueueOptions): SocialSc
   async function giveUpAsked(error: unknown) {
     await running?.end // it finds out whether the classifier is there
     if (!lacksClassifier) return
-    for (const id of waiting.filter((each) => asked.has(each))) {
+    const next = () => waiting.find((each) => asked.has(each)) // others may be taken out meanwhile
+    for (let id = next(); id !== undefined; id = next()) {
       waiting.splice(waiting.indexOf(id), 1)
       await fail(id, error)
     }
@@ -187,7 +188,7 @@ export function createSocialScanQueue(options: SocialScanQueueOptions): SocialSc
     },
     kick() {
       lacksLaughterModel = false
-      if (settings().socialMoments) ensureModels()
+      if (settings().socialMoments || waiting.length > 0) ensureModels()
       pump()
     },
     isScanning: (id) => running?.id === id,

@@ -155,9 +155,11 @@ test('files that OBS had closed before Kestova listened belong to the recording 
 })
 
 test('a full disk leaves a recording as OBS wrote it', async () => {
-  vi.mocked(hasRoomFor).mockReturnValueOnce(false)
+  vi.mocked(hasRoomFor).mockReturnValueOnce(false).mockReturnValueOnce(false)
   await finished(makeClip(at('stream.mkv')))
+  await importer.replayUnfinished() // at the next start
   expect(index.list()).toMatchObject([{ state: 'ready', segments: [{ path: at('stream.mkv'), container: 'mkv' }] }])
+  expect(notify).toHaveBeenCalledOnce()
 })
 
 test('an unreadable file fails its import and keeps the file; a retry takes it up again', async () => {

@@ -200,7 +200,9 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
       const { segments, moments } = ready
       console.log(`[vod] VOD ${id} ready: ${segments.length} segment(s), ${moments.length} moment(s)`)
       const { ready: isReady, readyWithOne } = texts().streams
-      notify(moments.length === 1 ? readyWithOne : isReady.replace('{count}', `${moments.length}`))
+      // One that was ready is only tried again, such as a file that the disk had no room to convert.
+      if (vod.state !== 'ready')
+        notify(moments.length === 1 ? readyWithOne : isReady.replace('{count}', `${moments.length}`))
       becameReady.tell(ready)
     } catch (error) {
       if (signal.aborted) return // it is taken up again at the next start, unless it was deleted

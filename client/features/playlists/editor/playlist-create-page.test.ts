@@ -23,6 +23,7 @@ test.each([
       { path: '/', component: page },
       { path: '/create', component: PlaylistCreatePage },
       { path: '/slow', component: slowPage },
+      { path: '/broken', component: () => Promise.reject(new Error('Offline')) },
     ],
   })
   await router.push('/create')
@@ -30,6 +31,7 @@ test.each([
   const cancel = await vi.waitUntil(() =>
     [...document.querySelectorAll('button')].find((each) => each.textContent?.trim() === 'Cancel'),
   )
+  await expect(router.push('/broken')).rejects.toThrow('Offline') // the player stays, and can still go back
   vi.useFakeTimers()
   cancel.click()
   await vi.advanceTimersByTimeAsync(100)
