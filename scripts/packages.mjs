@@ -31,8 +31,12 @@ export function installPackages() {
   const nodeFolder = join(dirname(process.execPath), '..')
   if (existsSync(join(nodeFolder, 'include', 'node', 'node.h'))) env.npm_config_nodedir ??= nodeFolder
   const isWindows = process.platform === 'win32'
-  const options = { cwd: root, env, shell: isWindows }
-  runFetching('npm', [...how, '--prefer-offline', '--loglevel=error'], options)
-  if (isWindows) runFetching('npm', ['install', '--no-save', '--loglevel=error', MEDIA_TOOL_FOR_WINDOWS], options)
+  // On Windows, npm is a batch file, which needs a shell. Node warns of arguments that are apart from its command.
+  const npm = (...args) =>
+    isWindows
+      ? runFetching(['npm', ...args].join(' '), [], { cwd: root, env, shell: true })
+      : runFetching('npm', args, { cwd: root, env })
+  npm(...how, '--prefer-offline', '--loglevel=error')
+  if (isWindows) npm('install', '--no-save', '--loglevel=error', MEDIA_TOOL_FOR_WINDOWS)
   notePackages(root)
 }

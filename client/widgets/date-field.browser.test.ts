@@ -3,18 +3,19 @@ import { afterEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, ref } from 'vue'
 import '../style.css'
+import type { DayFormat } from '../core/time/day.ts'
 import { testI18n } from '../test/i18n.ts'
 import KestovaDateField from './KestovaDateField.vue'
 
 let unmount = () => {}
 afterEach(() => unmount())
 
-function show(day: string) {
+function show(day: string, format = ref<DayFormat>('MM/DD/YYYY')) {
   const value = ref(day)
   const render = () =>
     h(KestovaDateField, {
       label: 'Birthday',
-      format: 'MM/DD/YYYY',
+      format: format.value,
       first: '1906-06-15',
       last: '2013-06-15',
       modelValue: value.value,
@@ -41,6 +42,14 @@ test.each([
   await userEvent.tab()
   await expect.element(field()).toHaveValue(text)
   await expect.element(field()).toHaveAccessibleDescription(problem)
+})
+
+test('a date is written anew when the player changes the language', async () => {
+  const format = ref<DayFormat>('MM/DD/YYYY')
+  show('1994-02-28', format)
+  await expect.element(field()).toHaveValue('02/28/1994')
+  format.value = 'YYYY/MM/DD'
+  await expect.element(field()).toHaveValue('1994/02/28')
 })
 
 test('the calendar opens on the last day allowed, and can be used by keyboard alone', async () => {

@@ -27,6 +27,11 @@ export async function fetchFile(url: string, path: string, signal?: AbortSignal,
     const { ok, status } = response
     if (status >= 400 && status < 500) throw new FileRefused(`the storage answered ${status}`)
     if (!ok || !response.body) throw new Error(`the storage answered ${status}`)
+    // Something before the storage gave it, such as a hotel's sign-in page.
+    if (response.headers.get('content-type')?.includes('html')) {
+      await response.body.cancel()
+      throw new Error('a web page came in place of the file')
+    }
     if (Number(response.headers.get('content-length')) > maxBytes) {
       await response.body.cancel()
       throw new FileTooLarge(`${basename(path)} is more than ${maxBytes} bytes`)

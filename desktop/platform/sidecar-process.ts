@@ -45,7 +45,8 @@ export function locateSidecar(
   const native = candidates.find((path) => existsSync(path))
   if (native) return { path: native, found: true, command: native, args: [] }
   const script = fileURLToPath(new URL(ownPrograms[name], import.meta.url))
-  const isUsable = existsSync(script) && (name !== 'kestova-input' || hasSdl())
+  const canReadPads = process.platform === 'win32' || hasSdl()
+  const isUsable = existsSync(script) && (name !== 'kestova-input' || canReadPads)
   const { command, args } = nodeCommand(script)
   return { path: script, found: isUsable, command, args: [...args, userData] }
 }

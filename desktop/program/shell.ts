@@ -23,7 +23,7 @@ interface Program {
 /** What players have of the program around its pages: window, links, icon in the tray, and the ways to start and end it. */
 export function createShellPart(
   { runtime, flags, settings, texts, mainWindow, captureActions, isQuitting }: Host,
-  { onLanguageChosen }: CaptionsPart,
+  { onLanguageChosen, isBurning }: CaptionsPart,
   { following }: CapturePart,
   { startCommand, quit, stopEverything }: Program,
 ) {
@@ -38,7 +38,16 @@ export function createShellPart(
   })
   mainWindow.onPageLeft(links.pageLeft)
 
-  const farewell = createFarewell({ mainWindow, ask: () => bridge.send(windowControls.onEnd, undefined) })
+  const farewell = createFarewell({
+    mainWindow,
+    ask: () => bridge.send(windowControls.onEnd, undefined),
+    isBurning,
+    async givesBurnUp() {
+      const { title, message, detail, quit: quitAnyway, stay } = texts().captionsUnfinished
+      const box = { type: 'question', title, message, detail, buttons: [stay, quitAnyway], cancelButton: 0 } as const
+      return (await dialogs.message(box)) === 1
+    },
+  })
   const backgroundRun = createBackgroundRun({
     store: settings,
     dialogs,

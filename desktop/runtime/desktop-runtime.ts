@@ -94,7 +94,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
   async function start() {
     if (!executable)
       throw new Error('it needs Chrome, Edge or Chromium, and found none. Install one, or name it in KESTOVA_BROWSER.')
-    if (!display.isThere()) throw new Error('There is no display to open windows on')
+    if (!(await display.isThere())) throw new Error('There is no display to open windows on')
     const profileFolder = join(folders.userData, 'browser')
     mkdirSync(profileFolder, { recursive: true })
     const browser = await startBrowser({
@@ -183,7 +183,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
         if (!(await single.claim())) return false
         openTempFolder(folders.temp)
         // The browser takes longer than everything else, which starts beside it.
-        if (executable && display.isThere()) browser().catch(() => {})
+        if (executable) browser().catch(() => {})
         if (!isTestRun) trayPlace = await findTrayPlace(startArguments.includes(HIDDEN_START) ? LOGIN_MS : 0)
         return true
       },

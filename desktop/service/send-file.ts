@@ -1,6 +1,6 @@
 import { type OnSent, readCounted } from './read-counted.ts'
 import { sendStream } from './send-stream.ts'
-import { aborted, failed, failureOf, type Failure } from './service-api.ts'
+import { aborted, failed, failureOf, notFromService, type Failure } from './service-api.ts'
 
 export type { OnSent } from './read-counted.ts'
 
@@ -27,6 +27,8 @@ export async function sendFile(
       signal,
     )
     if (status < 200 || status >= 300) return failed(text.slice(0, 200), status)
+    const stranger = notFromService(text)
+    if (stranger) return stranger
     onSent?.(size, size)
     return { ok: true, status }
   } catch (error) {

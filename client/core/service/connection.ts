@@ -18,11 +18,14 @@ export function noteBreak() {
   isBroken = true
 }
 
+/** For a break that may go on: whoever listens asks the service by itself, as no news comes. */
+export const catchUp = () => void reconnected.trigger()
+
 /** Everything is heard again. However many noticed the break, it ends once. */
 export function noteReturn() {
   if (!isBroken) return
   isBroken = false
-  void reconnected.trigger()
+  catchUp()
 }
 
 window.addEventListener('offline', noteBreak)

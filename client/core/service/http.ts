@@ -83,6 +83,10 @@ const refused = createEventHook<void>()
 /** Hears when the service refuses something as forbidden: the player's rights may have changed. */
 export const onRefused = refused.on
 
+const unanswered = createEventHook<void>()
+/** Hears when a read gets no answer from the service itself: the connection may be gone, or the service be updated. */
+export const onUnanswered = unanswered.on
+
 export const isRateLimited = (error: unknown): boolean => httpStatusOf(error) === 429
 export const isTimedOut = (error: unknown): boolean => error instanceof HttpError && error.code === 'timeout'
 /** Whether the session turned out to have ended. The player has been asked to sign in again. */
@@ -152,10 +156,12 @@ function contentOf({ body, headers = {} }: Request): Pick<RequestInit, 'headers'
   return { headers: { 'Content-Type': 'application/json', ...headers }, body: JSON.stringify(body) }
 }
 
+/** Not the service's own answer, but that of something before it, such as a hotel's sign-in page. */
+export const isWebPage = ({ ok, headers }: Response) => ok && /\bhtml\b/.test(headers.get('content-type') ?? '')
+
 async function readBody(response: Response, wanted: RequestOptions['responseType']): Promise<unknown> {
   const type = response.headers.get('content-type') ?? ''
-  // Not the service's own answer, but that of something before it, such as a hotel's sign-in page.
-  if (response.ok && /\bhtml\b/.test(type)) throw new HttpError('A web page answered in place of the service')
+  if (isWebPage(response)) throw new HttpError('A web page answered in place of the service')
   if (response.ok && wanted === 'blob') return response.blob()
   const text = await response.text()
   if (text === '') return undefined
@@ -188,7 +194,9 @@ async function send<Body>(request: Request): Promise<HttpResponse<Body>> {
     if (!response.ok) throw new HttpError(refusalText(data, response), { status: response.status, data })
     return { status: response.status, headers: response.headers, data: data as Body }
   } catch (error) {
-    if (error instanceof HttpError || request.signal?.aborted) throw error
+    if (request.signal?.aborted) throw error
+    if (request.method === 'GET' && (httpStatusOf(error) ?? 502) >= 502) void unanswered.trigger()
+    if (error instanceof HttpError) throw error
     if (timeout.aborted) throw new HttpError(`No answer within ${timeoutMs} ms`, { code: 'timeout' })
     throw new HttpError('The service cannot be reached')
   }

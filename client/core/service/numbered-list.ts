@@ -1,5 +1,6 @@
 import { watchDebounced } from '@vueuse/core'
 import { computed, reactive, ref, shallowRef, watch, type Ref, type WatchSource } from 'vue'
+import { onReconnected } from './connection.ts'
 import type { Page, ReadResult } from './page.ts'
 import type { NothingToShow } from './quiet.ts'
 
@@ -38,7 +39,8 @@ export interface NumberedList<Item> {
 
 /**
  * A list of the service of which one page shows at a time. Nothing is read before the first `load`. Only the answer to
- * the newest question counts, and when a page has been emptied the one before it takes its place.
+ * the newest question counts, and when a page has been emptied the one before it takes its place. A page that failed is
+ * read again once the service can be reached again.
  */
 export function useNumberedList<Item>({
   read,
@@ -91,6 +93,8 @@ export function useNumberedList<Item>({
 
   watchDebounced(() => search.value.trim(), beginAnew, { debounce: TYPING_MS })
   watch(filters, beginAnew)
+  const load = () => turnTo(asked.page, asked.size)
+  onReconnected(() => status.value === 'error' && load())
 
   return reactive({
     items,
@@ -103,6 +107,6 @@ export function useNumberedList<Item>({
     search,
     selected,
     status,
-    load: () => turnTo(asked.page, asked.size),
+    load,
   }) as NumberedList<Item>
 }

@@ -1,4 +1,7 @@
+import { flushPromises } from '@vue/test-utils'
 import { expect, test } from 'vitest'
+import { inSetup } from '../../test/in-setup.ts'
+import { noteBreak, noteReturn } from './connection.ts'
 import type { Page, ReadResult } from './page.ts'
 import { createPagedList } from './paged-list.ts'
 
@@ -27,6 +30,23 @@ test('after a deletion or an addition the next pages skip nothing and repeat not
   stored.unshift('new')
   while (!list.state.isComplete) await list.loadMore()
   expect(list.items).toEqual(stored)
+})
+
+test('a page that failed comes by itself once the service can be reached again', async () => {
+  const { stored, read } = serviceWith(25)
+  let isUp = false
+  const list = inSetup(() =>
+    createPagedList({
+      read: async (page, size) => (isUp ? read(page, size) : { status: 'error' as const }),
+      idOf: (item: string) => item,
+    }),
+  )
+  await list.loadMore()
+  noteBreak()
+  isUp = true
+  noteReturn()
+  await flushPromises()
+  expect([list.state.status, list.items]).toEqual(['done', stored.slice(0, 20)])
 })
 
 test('what others delete between two pages hides nothing of what follows', async () => {

@@ -1,4 +1,5 @@
-import { reactive, toRaw } from 'vue'
+import { getCurrentScope, reactive, toRaw } from 'vue'
+import { onReconnected } from './connection.ts'
 import { isLastPage, type Page, type ReadResult } from './page.ts'
 
 interface PagedListOptions<Item> {
@@ -25,7 +26,7 @@ export type PagedList<Item> = ReturnType<typeof createPagedList<Item>>
 /**
  * A list of the service that is read page by page while it changes. Only the answer to the newest question counts, an
  * entry stands in it once, and after a deletion the page with the gap is read again, so that no entry is skipped.
- * What changes in an entry shows.
+ * What changes in an entry shows. A page that failed is read again once the service can be reached again.
  */
 export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedListOptions<Item>) {
   const items = reactive([...(kept?.items ?? [])]) as Item[]
@@ -112,6 +113,9 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
     }
     state.status = state.hasLoaded ? 'done' : 'error'
   }
+
+  // Without a scope, nothing would ever end this.
+  if (getCurrentScope()) onReconnected(() => state.status === 'error' && load())
 
   function reset() {
     question++

@@ -158,7 +158,8 @@ export const useAuthenticationStore = defineStore('authentication', () => {
       if (isCancelled(error)) {
         return { success: false, cancelled: true, error: appTranslate('toast.authentication.cancelled') }
       }
-      const message = error instanceof Error ? error.message : ''
+      // Only the provider's own words are meant for players, and not those of a broken connection.
+      const message = error instanceof Error && 'error' in error ? error.message : ''
       return { success: false, cancelled: false, error: message || appTranslate('toast.authentication.failed') }
     }
   }

@@ -28,6 +28,7 @@ function createUserManager() {
     includeIdTokenInSilentRenew: false,
     accessTokenExpiringNotificationTimeInSeconds: 120,
     silentRequestTimeoutInSeconds: 15,
+    requestTimeoutInSeconds: 15,
   })
   users.events.addUserLoaded((user) => console.log('User loaded/renewed:', user.profile.email))
   users.events.addUserUnloaded(() => console.log('User unloaded'))

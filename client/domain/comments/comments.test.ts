@@ -284,6 +284,19 @@ test('a like stays when the comments were read just before it', async () => {
   expect(find('a')).toMatchObject({ liked: true, likeCount: 3 })
 })
 
+test('a deleted reply is not counted again by an answer that was on its way', async () => {
+  const { service, talk, find } = await openTalk()
+  service.answers['DELETE /api/posts/p1/comments/r'] = () => {
+    service.answers[`GET /api/posts/p1/comments${firstPage}`] = pageOf([comment('b', { replyCount: 2 })], 3)
+    return 204
+  }
+  const reading = talk.refresh()
+  await talk.discard(comment('r', { parentCommentId: 'b' }))
+  await reading
+  await flushPromises()
+  expect([find('b').replyCount, talk.count()]).toEqual([2, 3])
+})
+
 test('a like on a reply stays when the replies are read before the service has stored it', async () => {
   const replies = 'GET /api/posts/p1/comments/b/replies?page=0&size=10'
   const reply = comment('r', { parentCommentId: 'b' })

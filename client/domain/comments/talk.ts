@@ -19,6 +19,7 @@ export function createTalk(target: CommentTarget) {
   const list = createPagedList({
     idOf: ({ commentId }: Comment) => commentId,
     async read(page, size) {
+      await Promise.all(deletions)
       const answer = await api.listComments(target, page, size)
       if (answer.status !== 'ok') return answer
       const { content, page: place, totalComments } = answer.data
@@ -27,6 +28,8 @@ export function createTalk(target: CommentTarget) {
     },
   })
   const liking = new Set<string>()
+  /** Until the service has answered them, its counts may still have what they delete. */
+  const deletions = new Set<Promise<unknown>>()
 
   const findAtTop = (id: string | null | undefined) => list.items.find(({ commentId }) => commentId === id)
   const find = (id: string) => findAtTop(id) ?? threads.find(id)
@@ -69,9 +72,14 @@ export function createTalk(target: CommentTarget) {
     const count = 1 + (comment.replyCount ?? 0)
     const unlisted = parent ? count : count - 1
     const deletion = api.deleteComment(target, commentId)
+    deletions.add(deletion)
     changeCount(-unlisted)
     if (parent) changeReplyCount(parent, -1)
-    if (await (parent ? threads.under(parent) : list).discard(commentId, deletion)) return count
+    const discarding = (parent ? threads.under(parent) : list).discard(commentId, deletion)
+    refreshIfReading()
+    const isDeleted = await discarding
+    deletions.delete(deletion)
+    if (isDeleted) return count
     changeCount(unlisted)
     if (parent) changeReplyCount(parent, 1)
     return 0

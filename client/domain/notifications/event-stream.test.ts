@@ -2,6 +2,8 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { useAppStatusStore } from '../../core/service/app-status.ts'
+import { ask } from '../../core/service/ask.ts'
+import { onReconnected } from '../../core/service/connection.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import { useNotificationSse } from './event-stream.ts'
@@ -9,7 +11,7 @@ import { useNotificationStore } from './notification-store.ts'
 import { onStreamEvent } from './stream-events.ts'
 
 /** Follows the stream of a signed-in player; `answers` says what each attempt to connect gets. */
-function listen(answer: (attempt: number, signal: AbortSignal) => Response) {
+function listen(answer: (attempt: number, signal: AbortSignal) => Response | Promise<Response>) {
   vi.useFakeTimers()
   vi.spyOn(Math, 'random').mockReturnValue(0)
   const player = { userId: 'u1', displayName: 'mirelle' }
@@ -98,6 +100,53 @@ test('a stream that went quiet is given up for a new one', async () => {
   expect(attempts).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(27_000)
   expect(attempts).toHaveLength(2)
+  stop()
+})
+
+const signInPage = () => new Response('<h1>Welcome</h1>', { headers: { 'content-type': 'text/html' } })
+
+test('a web page in place of the stream is no return of the service', async () => {
+  let isHotel = true
+  const { stop } = listen(() => (isHotel ? signInPage() : openStream().response))
+  const catchUp = vi.fn<() => void>()
+  const stopListening = onReconnected(catchUp)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(catchUp).toHaveBeenCalledTimes(0)
+  isHotel = false
+  await vi.advanceTimersByTimeAsync(31_000)
+  expect(catchUp).toHaveBeenCalledTimes(1)
+  stopListening()
+  stop()
+})
+
+test.each(['player', 'visitor'])('what a %s could not read comes once the service answers again', async (who) => {
+  const { stop } = listen(() => openStream().response)
+  if (who === 'visitor') useAuthenticationStore().token = ''
+  await vi.advanceTimersByTimeAsync(0)
+  const catchUp = vi.fn<() => void>()
+  const stopListening = onReconnected(catchUp)
+  const reachable = fetch
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  await ask('GET /api/config/:key', { key: 'FRONTEND_VERSION' }, { needs: {} }).catch(() => {})
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(catchUp).toHaveBeenCalledTimes(0)
+  vi.stubGlobal('fetch', reachable)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(catchUp).toHaveBeenCalledTimes(1)
+  stopListening()
+  stop()
+})
+
+test('behind a proxy that holds streams back, the page reads its news by itself', async () => {
+  const { stop } = listen(
+    (_attempt, signal) =>
+      new Promise((_, reject) => signal.addEventListener('abort', () => reject(new Error('aborted')))),
+  )
+  const catchUp = vi.fn<() => void>()
+  const stopListening = onReconnected(catchUp)
+  await vi.advanceTimersByTimeAsync(240_000)
+  expect(catchUp).toHaveBeenCalledTimes(2)
+  stopListening()
   stop()
 })
 

@@ -1,10 +1,11 @@
-import { createEventHook, useEventListener } from '@vueuse/core'
+import { createEventHook, useEventListener, useThrottleFn, useTimeoutPoll } from '@vueuse/core'
 import { onScopeDispose, ref, watch } from 'vue'
 import { isDesktop, isPhone } from '../../core/build.ts'
 import { useConfig } from '../../core/config.ts'
 import { useAppStatusStore } from '../../core/service/app-status.ts'
-import { noteBreak, noteReturn, onReconnected } from '../../core/service/connection.ts'
-import { failureText } from '../../core/service/http.ts'
+import { getAppConfigData } from '../../core/service/config-api.ts'
+import { catchUp, noteBreak, noteReturn, onReconnected } from '../../core/service/connection.ts'
+import { failureText, httpStatusOf, isWebPage, onUnanswered } from '../../core/service/http.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useConnectionStore } from '../connections/connection-store.ts'
 import { readEventFrames, type EventFrame } from './event-frames.ts'
@@ -14,7 +15,12 @@ import { announceStreamEvent } from './stream-events.ts'
 const FIRST_RETRY_MS = 1000
 const LONGEST_RETRY_MS = 30_000
 const RETRY_JITTER_MS = 3000
+/** A stream that held this long was a good one. Others are opened ever more slowly, as each makes the page read anew. */
+const STEADY_MS = 30_000
 const IDLE_LIMIT_MS = 90_000
+const ASK_AGAIN_MS = 5000
+/** A read that never gets an answer must not make the page read everything anew without end. */
+const SUSPICION_PAUSE_MS = 60_000
 const IDLE_CHECK_MS = 15_000
 /** Browsers allow six connections to one address; each open tab holds one for its stream, and pages need the others. */
 const MOST_OTHER_STREAMS = 3
@@ -43,11 +49,14 @@ function holdStream({ userId, onFrame }: StreamOptions, ended: AbortSignal) {
 
   async function read(attempt: AbortController) {
     let lastActivity = Date.now()
+    let openedAt = Infinity
     const watchdog = setInterval(() => {
       const quietMs = Date.now() - lastActivity
       if (quietMs <= IDLE_LIMIT_MS) return
       console.warn('Notification stream went quiet; reconnecting', quietMs)
       attempt.abort()
+      // Some proxies hold a stream back for ever, while all other calls work.
+      if (openedAt === Infinity) catchUp()
     }, IDLE_CHECK_MS)
     try {
       const query = clientQuery(userId)
@@ -59,9 +68,12 @@ function holdStream({ userId, onFrame }: StreamOptions, ended: AbortSignal) {
         },
         signal: attempt.signal,
       })
+      // An ordinary call renews the token, which opens a new stream, or finds that the session has ended.
+      if (response.status === 401) void useAuthenticationStore().refreshCurrentUser()
+      if (isWebPage(response)) throw new Error('a web page answered in place of the service')
       if (!response.ok || !response.body) throw new Error(`the service answered ${response.status}`)
       if (query === '?client=mobile') phoneKnownFor = userId
-      retryMs = FIRST_RETRY_MS
+      openedAt = Date.now()
       void opened.trigger()
       noteReturn()
       for await (const frame of readEventFrames(response.body, () => (lastActivity = Date.now()))) {
@@ -70,6 +82,7 @@ function holdStream({ userId, onFrame }: StreamOptions, ended: AbortSignal) {
       }
     } finally {
       clearInterval(watchdog)
+      if (Date.now() - openedAt >= STEADY_MS) retryMs = FIRST_RETRY_MS
       // After sleep of the computer or the tab, the stream may have died long ago without an error. News may have been
       // missed.
       if (Date.now() - lastActivity > IDLE_LIMIT_MS) noteBreak()
@@ -134,6 +147,12 @@ function handleFrame({ name, data }: EventFrame) {
   if (event) announceStreamEvent(event)
 }
 
+const isServiceUp = () =>
+  getAppConfigData('FRONTEND_VERSION').then(
+    () => true,
+    (error: unknown) => (httpStatusOf(error) ?? 500) < 500,
+  )
+
 /** Brings the signed-in player's news while they happen, for as long as the calling scope lives. */
 export function useNotificationSse() {
   const session = useAuthenticationStore()
@@ -163,7 +182,21 @@ export function useNotificationSse() {
 
   const restart = () => restarts.value++
   // What was missed is read anew once the new stream hears what comes after it; without a player there is none.
-  useEventListener(window, 'online', () => (session.currentUser && session.token ? restart() : noteReturn()))
+  const comeBack = () => (session.currentUser && session.token ? restart() : noteReturn())
+  useEventListener(window, 'online', comeBack)
+  // Visitors have no stream, and a player's may have outlived what broke the read. So a small question tells when the
+  // service can be reached again, and what has failed is read once more.
+  const asking = useTimeoutPoll(
+    async () => {
+      if (!(await isServiceUp())) return
+      asking.pause()
+      noteBreak()
+      comeBack()
+    },
+    ASK_AGAIN_MS,
+    { immediate: false, immediateCallback: false },
+  )
+  onUnanswered(useThrottleFn(asking.resume, SUSPICION_PAUSE_MS))
   function onVisible() {
     if (document.visibilityState !== 'visible' || !session.token) return
     void useConnectionStore().fetchPendingIncomingCount()

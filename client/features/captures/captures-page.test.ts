@@ -8,8 +8,7 @@ import { cloudClip, openPage, signIn, stored, toasts } from './test-page.ts'
 import type { CapturesPage } from './use-captures-page.ts'
 
 beforeEach(() => {
-  stored.clips = []
-  stored.libraries = {}
+  Object.assign(stored, { clips: [], screenshots: [], libraries: {} })
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
@@ -255,6 +254,15 @@ test('a clip removed from the cloud while the list is loading does not come back
   expect(page.view.shown.value.map(({ id }) => id)).toEqual(['stays'])
 })
 
+test('when equal screenshots share one copy, its removal shows on both', async () => {
+  stored.libraries = { ada: [cloudClip('gone', { mediaKind: 'IMAGE' })] }
+  stored.screenshots = ['a', 'b'].map((id) => screenshotWith({ id, cloudClipId: 'gone' }))
+  const { page } = await openPage({ user: 'ada' })
+  const [first] = page.local.screenshots.value
+  if (first) await page.cloudActions.removeCopy(first, 'gone')
+  expect(page.local.screenshots.value.map(page.cloud.linkOf)).toEqual([undefined, undefined])
+})
+
 test('a clip deleted while the list is loading does not come back', async () => {
   stored.clips = [clipWith({ id: 'gone' }), clipWith({ id: 'stays' })]
   const { page } = await openPage({ media: { deleteClip: async () => true } })
@@ -337,7 +345,7 @@ test('clips that were still waiting when the player left the page are not saved'
   sent[0]?.()
   await saving
   expect(uploadClipToCloud).toHaveBeenCalledOnce()
-  expect(toasts).toEqual(["Couldn't save that clip to the cloud.", 'Saved 1 clip to your cloud library.'])
+  expect(toasts).toEqual(['Saved 1 clip to your cloud library.'])
 })
 
 const saved = async (id: string) => ({ ok: true, status: 201, cloudClipId: `cloud-${id}` })

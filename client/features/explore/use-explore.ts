@@ -2,6 +2,7 @@ import { computed, reactive, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { onBeforeRouteLeave, useRoute, useRouter } from 'vue-router'
 import { exploreReturn, noteLike } from '../../core/navigation/explore-return.ts'
+import { onReconnected } from '../../core/service/connection.ts'
 import type { Page, ReadResult } from '../../core/service/page.ts'
 import { createPagedList, type KeptList } from '../../core/service/paged-list.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
@@ -96,6 +97,7 @@ export function useExplore() {
     void load()
   }
   watch(userId, loadAnew)
+  onReconnected(() => view.value.tab === 'top' && search.state.value === 'error' && load())
   // Their editors can also open over this page.
   const loadAnewOn = (tab: ExploreTab) => () => {
     if (view.value.tab === tab || view.value.tab === 'top') loadAnew()

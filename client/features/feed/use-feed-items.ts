@@ -2,6 +2,7 @@ import { until, useTimeoutFn } from '@vueuse/core'
 import { computed, nextTick, ref, shallowRef } from 'vue'
 import { captureEvent } from '../../core/analytics/analytics.ts'
 import type { Snapshot } from '../../core/navigation/page-return.ts'
+import { onReconnected } from '../../core/service/connection.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import type { Post } from '../../domain/posts/post.ts'
@@ -132,6 +133,9 @@ export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onRe
     autoFills = 0
     await fillWindow()
   }
+
+  // A failed refresh waits for the player, who may be reading the list that it would replace.
+  onReconnected(() => failure.value === 'load' && loadNextPage())
 
   function reset() {
     generation += 1

@@ -15,6 +15,19 @@ test('removing items by keyboard moves the focus to the next one, and at last to
   expect(document.activeElement?.textContent).toBe('Refresh')
 })
 
+test('after a press on an icon in a row, the same icon in the next one gets the focus', async () => {
+  const rows = ['Okami', 'Hades'].map(
+    (name) => `<li>
+      <button aria-label="Move ${name}"><svg><path d="M0 0h9" /></svg></button>
+      <button aria-label="Remove ${name}"><svg><path d="M0 0l9 9" /></svg></button>
+    </li>`,
+  )
+  document.body.innerHTML = `<ol>${rows.join('')}</ol>`
+  document.querySelectorAll('button')[1]?.focus()
+  await accept()
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('Remove Hades')
+})
+
 test('after the filters of an empty list are cleared by keyboard, a button above the list gets the focus', async () => {
   document.body.innerHTML = `<main>
     <a href="/">Home</a><button>Sort</button><button disabled>Select</button>

@@ -18,6 +18,7 @@ const openers = new WeakMap<Element, Element>()
 export function rememberFocus() {
   const opener = document.activeElement
   const row = opener?.closest('li, tr')
+  const look = row ? lookOf(opener) : undefined
   const neighbours = [row?.nextElementSibling, row?.previousElementSibling]
   const section = opener?.closest('section')
   const controls = Array.from(opener?.closest('main')?.querySelectorAll('a, button') ?? [])
@@ -42,7 +43,7 @@ export function rememberFocus() {
       target = gone && openers.get(gone)
     }
     const nextRow = neighbours.find((each) => each?.isConnected)
-    target ??= likeIn(nextRow, opener)
+    target ??= likeIn(nextRow, look)
     if (section?.isConnected) target ??= enabledNear(section)
     target ??= before.findLast((each) => each.isConnected && !each.matches(OFF))
     if (target?.matches(OFF)) target = enabledNear(target.parentElement, target)
@@ -65,10 +66,13 @@ export async function keepFocus<Result>(change: () => Promise<Result>): Promise<
   }
 }
 
-/** The control with the same text in another row, otherwise the first one there. */
-function likeIn(row: Element | null | undefined, control: Element | null) {
+/** What controls of the same kind have in common: their text, or the icon of those without one. */
+const lookOf = (control: Element | null) => control?.textContent.trim() || control?.innerHTML
+
+/** The control in another row that looks the same, otherwise the first one there. */
+function likeIn(row: Element | null | undefined, look: string | undefined) {
   const all = Array.from(row?.querySelectorAll(`a, button:not(${OFF})`) ?? [])
-  return all.find(({ textContent }) => textContent === control?.textContent) ?? all[0]
+  return all.find((each) => lookOf(each) === look) ?? all[0]
 }
 
 /**

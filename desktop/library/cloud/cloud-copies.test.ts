@@ -176,6 +176,20 @@ test('a copy that the service has lost is forgotten, and found again by its byte
   expect(current()?.cloudClipId).toBe(next)
 })
 
+test('the cloud library is searched for copies again only when a clip is new', async () => {
+  await listed()
+  const countSearches = async () => {
+    await library.transfers.awaitCloudHeal()
+    return (await cloud.requests()).filter(({ route }) => route === 'GET /api/cloud-clips').length
+  }
+  expect(await countSearches()).toBe(1)
+  await library.scan()
+  expect(await countSearches()).toBe(1)
+  copyFileSync(samples.at('burned.mp4'), player.clip('kestova-clip-1700000000001.mp4'))
+  await library.scan()
+  expect(await countSearches()).toBe(2)
+})
+
 test('a clip trimmed while nobody is signed in keeps its copy, which follows, though another file has its old bytes', async () => {
   let account: string | undefined = 'player-one'
   await library.stop()

@@ -52,8 +52,10 @@ export function createClipCloud(
   const imported = new Set<string>()
   const manifestSyncs = createTurns()
   let healing: Promise<void> | undefined
-  /** Tells whether the last search was complete, and made for the present account. */
+  /** Tells whether the last search was answered, and made for the present account. */
   let isHealed: (() => boolean) | undefined
+  /** The clips that had no copy when the last search began. */
+  let searched: ReadonlySet<string> = new Set()
 
   /** The record with the cloud clip that the ledger knows. */
   function linked(clip: LibraryClip): LibraryClip {
@@ -105,6 +107,7 @@ export function createClipCloud(
   }
 
   async function forgetCopy({ id, filePath }: LibraryClip) {
+    isHealed = undefined // the same bytes may be there under another id
     await ledger.unlink(filePath)
     clips.update(id, { cloudClipId: undefined })
   }
@@ -138,15 +141,24 @@ export function createClipCloud(
     })
   }
 
+  const withoutCopy = () =>
+    clips.all
+      .filter(({ cloudClipId, muted }) => !cloudClipId && !muted)
+      .map(({ filePath, fileSize }) => `${fileSize} ${filePath}`)
+
   async function searchLinks() {
     const isSameAccount = ledger.watchAccount()
-    const { rows, complete } = await records.list()
-    isHealed = () => complete && isSameAccount()
+    const { rows, refused } = await records.list()
+    isHealed = () => !refused && isSameAccount()
+    searched = new Set(withoutCopy())
     if (isSameAccount()) await linkKnownCopies(rows)
   }
 
+  /** Reading the whole cloud library takes many requests, so it is read again only for clips that are new or changed. */
   function heal() {
     if (!isSignedIn()) return
+    const hasNews = !isHealed?.() || withoutCopy().some((clip) => !searched.has(clip))
+    if (!healing && !hasNews) return unwatched(owed.replaceAll())
     healing ??= searchLinks().finally(() => (healing = undefined))
     unwatched(healing.then(owed.replaceAll))
   }

@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { findMoved, fingerprint, isSamePrint, type FilePrint } from '../../files/file-print.ts'
 import { createJsonFile } from '../../files/json-file.ts'
 
-/** Says that a local file is the copy of a cloud clip. */
+/** Says that a local file is the copy of a cloud clip. Only screenshots share one. */
 export interface CloudLink extends FilePrint {
   cloudClipId: string
   path: string
@@ -116,10 +116,10 @@ export function createCloudLedger({
       await change((own) => {
         if (answering !== undefined && !own.some((link) => link.path === path && link.staleSince === answering))
           return own
-        return [
-          ...own.filter((link) => link.path !== path && link.cloudClipId !== cloudClipId),
-          { cloudClipId, path, ...print, linkedAt: now() },
-        ]
+        // A clip's copy follows its edits, so it belongs to one file. Equal screenshots share theirs.
+        const isReplaced = (link: CloudLink) =>
+          link.path === path || (link.cloudClipId === cloudClipId && !SCREENSHOT.test(path))
+        return [...own.filter((link) => !isReplaced(link)), { cloudClipId, path, ...print, linkedAt: now() }]
       })
     },
     async markStale(path) {

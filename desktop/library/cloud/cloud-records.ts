@@ -38,8 +38,8 @@ export interface CloudCopyAnswer {
 
 /** The player's cloud library as the service keeps it. */
 export interface CloudRecords {
-  /** `complete` is false when there is more than was read. */
-  list(): Promise<{ rows: CloudRow[]; complete: boolean }>
+  /** `complete` is false when there is more than was read: too much, or `refused` by the service. */
+  list(): Promise<{ rows: CloudRow[]; complete: boolean; refused: boolean }>
   get(cloudClipId: string): Promise<CloudRow | undefined>
   find(cloudClipId: string): Promise<CloudCopyAnswer>
   findByHash(contentHash: string): Promise<CloudCopyAnswer>
@@ -72,11 +72,11 @@ export function createCloudRecords(api: ServiceApi): CloudRecords {
       const found: CloudRow[] = []
       for (let page = 0; page < MAX_PAGES; page += 1) {
         const answer = await api.call('GET /api/cloud-clips', { query: { page, size: PAGE_SIZE } }, { answer: rows })
-        if (!answer.ok) return { rows: found, complete: false }
+        if (!answer.ok) return { rows: found, complete: false, refused: true }
         found.push(...answer.body.filter((each) => each !== null))
-        if (answer.body.length < PAGE_SIZE) return { rows: found, complete: true }
+        if (answer.body.length < PAGE_SIZE) return { rows: found, complete: true, refused: false }
       }
-      return { rows: found, complete: false }
+      return { rows: found, complete: false, refused: false }
     },
     async get(cloudClipId) {
       const answer = await read(cloudClipId)

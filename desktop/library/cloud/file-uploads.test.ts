@@ -74,3 +74,20 @@ test('a screenshot is posted, kept in the cloud, and not linked when it changes 
   expect([painted.ok, painted.cloudClipId === cloudClipId]).toEqual([true, false])
   expect((await library.getScreenshots())[0]?.cloudClipId).toBe(painted.cloudClipId)
 })
+
+test('equal screenshots share one copy, and lose it together', async () => {
+  const { forgetCloudCopy, settleCloudClip, uploadScreenshotToCloud } = library.transfers
+  const capture = { pngBase64: PIXEL, isGame: true, windowTitle: 'Halo' }
+  const [first, second] = [await library.recordCapture(capture), await library.recordCapture(capture)]
+  if (!first || !second) throw new Error('the screenshots were not saved')
+  const copies = async () => (await library.getScreenshots()).map((each) => each.cloudClipId)
+  const { cloudClipId = '' } = await uploadScreenshotToCloud(first.id)
+  await uploadScreenshotToCloud(second.id)
+  expect(await copies()).toEqual([cloudClipId, cloudClipId])
+
+  appendFileSync(first.filePath, 'paint')
+  expect(await settleCloudClip(cloudClipId)).toMatchObject({ ok: true, cloudClipId })
+  await forgetCloudCopy(second.id)
+  expect(await copies()).toEqual([undefined, undefined])
+  expect(player.records.ledger.links()).toEqual([])
+})

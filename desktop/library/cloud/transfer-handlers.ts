@@ -7,7 +7,7 @@ import type { ClipCache } from '../list/clip-cache.ts'
 import { number, optionalText, text } from '../page-values.ts'
 import type { ClipPosts } from './clip-posts.ts'
 import type { ClipCloud } from './cloud-copies.ts'
-import type { CloudLedger } from './cloud-ledger.ts'
+import { fileChangedSince, type CloudLedger } from './cloud-ledger.ts'
 import type { CloudDownloads } from './downloads.ts'
 import type { FileUploads } from './file-uploads.ts'
 
@@ -65,6 +65,7 @@ export interface TransferHandlersParts {
 
 export function createTransferHandlers(parts: TransferHandlersParts): TransferHandlers {
   const { clips, cloud, downloads, files, ledger, posts, screenshotPath } = parts
+  const linksTo = (cloudClipId: string | undefined) => ledger.links().filter((link) => link.cloudClipId === cloudClipId)
 
   return {
     uploadScreenshot: (filePath, caption, game, requestKey) =>
@@ -82,7 +83,8 @@ export function createTransferHandlers(parts: TransferHandlersParts): TransferHa
     settleCloudCopy: (id) => cloud.settle(text(id)),
     async settleCloudClip(id) {
       const cloudClipId = text(id)
-      const { path = '' } = ledger.links().find((link) => link.cloudClipId === cloudClipId) ?? {}
+      const links = linksTo(cloudClipId)
+      const { path = '' } = links.find((link) => !fileChangedSince(link.path, link)) ?? links[0] ?? {}
       const clip = clips.findByPath(path)
       if (clip) return cloud.settleAfterUpload(clip.id)
       return (await files.settleScreenshot(path)) ?? { ok: true, status: 200, cloudClipId }
@@ -105,7 +107,7 @@ export function createTransferHandlers(parts: TransferHandlersParts): TransferHa
       const clip = clips.find(text(id))
       if (clip) return cloud.forgetCopy(clip)
       const path = await screenshotPath(text(id))
-      if (path) await ledger.unlink(path)
+      for (const link of linksTo(ledger.linkOf(path ?? '')?.cloudClipId)) await ledger.unlink(link.path)
     },
   }
 }

@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs'
-import { open, readdir, rename, rm, rmdir, stat } from 'node:fs/promises'
+import { open, readdir, rm, rmdir, stat } from 'node:fs/promises'
 import { extname, join, relative } from 'node:path'
 import { freePath } from '../../files/capture-names.ts'
 import { clipName, type MediaFolders } from '../../files/media-folders.ts'
-import { moveFilm } from '../../files/move-file.ts'
+import { moveFile, moveFilm } from '../../files/move-file.ts'
 import { ASIDE_ENDING, isVideoFile, isWorkFile } from '../../files/video-names.ts'
 import { filmBytes } from '../../media/clips/film-bytes.ts'
 import { findMp4Box } from '../../media/clips/mp4-boxes.ts'
@@ -34,7 +34,7 @@ async function eachFile(folder: string, visit: (path: string, name: string) => P
 export const sweepClipsFolder = ({ clips }: Folders) =>
   eachFile(clips, async (path, name) => {
     const clip = path.slice(0, -ASIDE_ENDING.length)
-    if (name.toLowerCase().endsWith(ASIDE_ENDING) && !existsSync(clip)) await rename(path, clip)
+    if (name.toLowerCase().endsWith(ASIDE_ENDING) && !existsSync(clip)) await moveFile(path, clip)
     else if (isWorkFile(name)) await rm(path)
   })
 

@@ -2,7 +2,8 @@
 import type { InputReaderMessage, InputReaderRequest } from '../input-protocol.ts'
 import { followHost } from '../sidecar-process.ts'
 import { createPadReader, type PadReader } from './pad-reader.ts'
-import { loadSdl } from './sdl.ts'
+import { hasSdl, loadSdl } from './sdl.ts'
+import { createXInputReader, loadXInput } from './xinput-reader.ts'
 
 /** The interval while a controller is connected: a press is noticed within this time. */
 const ACTIVE_POLL_MS = 8
@@ -20,6 +21,7 @@ function readHints(args: readonly string[]) {
 function start(): PadReader {
   process.env['DBUS_SESSION_BUS_ADDRESS'] ||= 'disabled:' // without a session bus, SDL would start one that nobody ends
   try {
+    if (process.platform === 'win32' && !hasSdl()) return createXInputReader(loadXInput(), tell)
     return createPadReader(loadSdl(), { hints: readHints(process.argv), tell })
   } catch (error) {
     tell({ type: 'error', message: (error as Error).message })

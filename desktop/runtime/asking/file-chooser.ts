@@ -83,10 +83,7 @@ async function entriesOf(folder: string, accepts: (name: string) => boolean): Pr
     .toSorted((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name))
 }
 
-const drives = () =>
-  process.platform === 'win32'
-    ? Array.from('CDEFGHIJKLMNOPQRSTUVWXYZ', (letter) => `${letter}:\\`).filter((drive) => existsSync(drive))
-    : ['/']
+const drives = async () => (process.platform === 'win32' ? (await import('./drives.windows.ts')).listDrives() : ['/'])
 
 /** A name, not a path: what is typed cannot leave the folder that the page shows. */
 function typedName(form: URLSearchParams) {
@@ -139,7 +136,7 @@ export function fileChooserQuestion(options: FileChooserOptions): QuestionOption
       { name: texts.home, path: places.home },
       { name: texts.videos, path: places.videos },
       { name: texts.pictures, path: places.pictures },
-      ...drives().map((path) => ({ name: path === '/' ? texts.computer : path, path })),
+      ...(await drives()).map((path) => ({ name: path === '/' ? texts.computer : path, path })),
     ]
     const navigation = rooms.map(({ name, path }) => wayTo(path, escapeMarkup(name), path === folder ? 'here' : ''))
     const up = parse(folder).root === folder ? '' : wayTo(dirname(folder), '<span>..</span>', 'folder')

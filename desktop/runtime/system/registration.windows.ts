@@ -16,7 +16,7 @@ export const commandLine = (command: readonly string[]) => command.map(quoteForW
 
 /** The script host of Windows starts programs without a console window: closing that would end them. */
 const runScript = (script: string, ...args: readonly string[]) =>
-  commandLine([join(system32, 'wscript.exe'), '//B', '//E:JScript', script, ...args])
+  `${commandLine([join(system32, 'wscript.exe')])} //B //E:JScript ${commandLine([script, ...args])}`
 
 const startUnseen = fileURLToPath(new URL('start-unseen.windows.js', import.meta.url))
 

@@ -26,6 +26,7 @@ const MAX_TIP_CHARACTERS = 127
 const CHECKED = 8
 const SEPARATOR = 0x800
 const ANSWER_THE_CHOICE = 0x180
+const ANY_PROCESS = 0xffffffff
 
 const user32 = koffi.load('user32.dll')
 koffi.proto('intptr_t OnMessage(intptr_t window, uint32_t message, uintptr_t first, intptr_t second)')
@@ -77,7 +78,13 @@ user32.func('bool SetProcessDPIAware()')()
 let items: readonly TrayMenuItem[] = []
 let icon: object | undefined
 let wantsMenu = false
-const reply = (message: TrayReply) => process.send?.(message)
+
+const allowForeground = user32.func('bool AllowSetForegroundWindow(uint32_t process)')
+/** Each reply follows a click, after which Windows lets only this process bring a window to the front. */
+function reply(message: TrayReply) {
+  allowForeground(ANY_PROCESS)
+  process.send?.(message)
+}
 
 /** The message that the taskbar sends after a restart, when all icons must be added again. */
 const taskbarCreated = user32.func('uint32_t RegisterWindowMessageW(str16 name)')('TaskbarCreated') as number

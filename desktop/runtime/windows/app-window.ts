@@ -287,7 +287,11 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
       await ensureOpen({ focus: false })
       emit('hide')
     },
-    focus: () => withOpen(({ page }) => page.session.send('Page.bringToFront')),
+    focus: () =>
+      withOpen(async ({ page, frame }) => {
+        await page.session.send('Page.bringToFront')
+        await frame?.focus?.()
+      }),
     minimize: () => change({ windowState: 'minimized' }),
     maximize: () => change({ windowState: 'maximized' }),
     restore: () => change({ windowState: 'normal' }),

@@ -15,6 +15,8 @@ export interface WindowFrame {
   fillScreen(): Promise<void>
   /** Puts it above the others without giving it the keyboard. */
   raise(): Promise<void>
+  /** Gives it the keyboard. Absent where the browser can always take that itself. */
+  focus?(): Promise<void>
   /** Shows it in the taskbar and the pager, or takes it off them. */
   list(isListed: boolean): Promise<void>
   /**

@@ -6,6 +6,8 @@ import { commandLine } from '../../runtime/system/registration.windows.ts'
 import type { AdministratorRights } from './elevation.ts'
 
 const SCRIPT_DECLINED = 2
+/** The number of the error that Windows reports then. */
+const REFUSED = 1223
 
 const run = promisify(execFile)
 type ExitError = Error & { code?: number | string; stderr?: string }
@@ -13,12 +15,17 @@ type ExitError = Error & { code?: number | string; stderr?: string }
 /** Between single quotes, PowerShell reads everything as text, except single quotes. It takes five characters for one. */
 const quoted = (text: string) => `'${text.replace(/['\u2018\u2019\u201A\u201B]/g, '$&$&')}'`
 
-/** Exits with 2 when the user refused, and with 1 for any other reason. */
+/**
+ * Exits with 2 when the user refused, and with 1 for any other reason. PowerShell may drop the error's number, and keep
+ * only its text, in the language of Windows.
+ */
 const relaunchScript = ([program = '', ...args]: readonly string[]) => `
 try { Start-Process -FilePath ${quoted(program)} -ArgumentList ${quoted(commandLine(args))} -Verb RunAs -WindowStyle Hidden -ErrorAction Stop; exit 0 }
 catch {
   $cause = $_.Exception
-  while ($cause) { if ($cause.NativeErrorCode -eq 1223) { exit ${SCRIPT_DECLINED} }; $cause = $cause.InnerException }
+  while ($cause) { if ($cause.NativeErrorCode -eq ${REFUSED}) { exit ${SCRIPT_DECLINED} }; $cause = $cause.InnerException }
+  $refused = (New-Object ComponentModel.Win32Exception ${REFUSED}).Message
+  if ($refused -and $_.Exception.Message.Contains($refused)) { exit ${SCRIPT_DECLINED} }
   [Console]::Error.WriteLine($_.Exception.Message)
   exit 1
 }`

@@ -4,11 +4,16 @@ import { createFarewell } from './farewell.ts'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-function open(isPageReady = true) {
+function open({ isPageReady = true, isBurning = false, givesBurnUp = true } = {}) {
   const happened: string[] = []
   const farewell = createFarewell({
     mainWindow: { isPageReady, bringForward: async () => void happened.push('window forward') },
     ask: () => void happened.push('asked'),
+    isBurning: () => isBurning,
+    async givesBurnUp() {
+      happened.push('asked about the burn')
+      return givesBurnUp
+    },
   })
   return { happened, farewell, end: () => void happened.push('end') }
 }
@@ -27,7 +32,21 @@ test.each([
 })
 
 test('without a page nobody is asked', () => {
-  const { happened, farewell, end } = open(false)
+  const { happened, farewell, end } = open({ isPageReady: false })
   farewell.before(end)
   expect(happened).toEqual(['end'])
 })
+
+test.each([
+  [true, ['asked about the burn', 'end']],
+  [false, ['asked about the burn', 'window forward']],
+])(
+  'captions that are being drawn into a clip are only given up when the player says so: %s',
+  async (says, expected) => {
+    const { happened, farewell, end } = open({ isPageReady: false, isBurning: true, givesBurnUp: says })
+    farewell.before(end)
+    farewell.before(end)
+    await vi.advanceTimersByTimeAsync(0)
+    expect(happened).toEqual(expected)
+  },
+)

@@ -4,7 +4,10 @@ import type { MainWindow } from './main-window.ts'
 /** A page that works has answered within this time whether it has something to ask. */
 const ANSWER_MS = 1000
 
-/** Lets the page ask its player before something ends Kestova, and with it what is not saved yet. */
+/**
+ * Asks the player before something ends Kestova, and with it what is not saved yet. The page asks about its texts, then the
+ * host about captions that are being drawn.
+ */
 export interface Farewell {
   /**
    * Calls `end` at once if nothing would be lost, else once the player has agreed. A later call replaces an earlier
@@ -18,15 +21,37 @@ export interface Farewell {
 export function createFarewell({
   mainWindow,
   ask,
+  isBurning,
+  givesBurnUp,
 }: {
   mainWindow: Pick<MainWindow, 'isPageReady' | 'bringForward'>
   ask: () => void
+  /** Captions are being drawn into a clip. */
+  isBurning: () => boolean
+  /** Asks the player whether Kestova may end all the same. */
+  givesBurnUp: () => Promise<boolean>
 }): Farewell {
   let wanted: (() => void) | undefined
   let patience: NodeJS.Timeout | undefined
+  let isAsking = false
 
-  function proceed() {
+  async function askAboutBurn() {
+    isAsking = true
+    try {
+      if (await givesBurnUp()) return
+      wanted = undefined
+      await mainWindow.bringForward()
+    } catch (error) {
+      console.warn('[captions] could not ask about the burn that the end of Kestova stops', error)
+    } finally {
+      isAsking = false
+    }
+  }
+
+  async function proceed() {
     clearTimeout(patience)
+    if (isAsking) return // the answer counts for the newest wish
+    if (isBurning()) await askAboutBurn()
     const end = wanted
     wanted = undefined
     end?.()
@@ -36,8 +61,8 @@ export function createFarewell({
     before(end) {
       wanted = end
       clearTimeout(patience)
-      if (!mainWindow.isPageReady) return proceed()
-      patience = setTimeout(proceed, ANSWER_MS)
+      if (!mainWindow.isPageReady) return void proceed()
+      patience = setTimeout(() => void proceed(), ANSWER_MS)
       ask()
     },
     async answer(answer) {

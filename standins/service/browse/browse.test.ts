@@ -26,6 +26,17 @@ test('a search over everything also finds playlists and reviews by their games, 
   expect(new Set(reviews.map(({ externalGame }) => externalGame.name))).toEqual(new Set(['Saltmere']))
 })
 
+test.each([
+  ['okto 9', 'okto_9'],
+  ['jorg', 'Jörg_spielt'],
+  ['サクラ', 'さくら餅'],
+])('a search for "%s" finds the player %s', async (query, name) => {
+  const { users } = await ask<{ users: { displayName: string }[] }>(
+    `GET /api/search/global?query=${encodeURIComponent(query)}`,
+  )
+  expect(users.map(({ displayName }) => displayName)).toEqual([name])
+})
+
 interface ReviewPage {
   content: { rating: { ratingId: string; rating: number; externalGame: { name: string } }; commentCount: number }[]
   page: { totalElements: number }

@@ -1,4 +1,5 @@
 import { nameKeyOf } from '../../../shared/game-title.ts'
+import { plainName } from '../search/plain-text.ts'
 import { moreGames } from './more-games.ts'
 import type { Experience, Game, GameFacts, Listing } from './records.ts'
 
@@ -240,8 +241,8 @@ export const isSameGame = (oneId: string, otherId: string) =>
 export const findGame = (name: string | undefined): Game | undefined => byName.get(nameKeyOf(name ?? ''))
 
 export function searchGames(query: string, source?: string | null): Game[] {
-  const key = nameKeyOf(query)
+  const key = plainName(query)
   if (!key) return []
-  const fits = (game: Game) => [game.name, ...game.aliases].some((name) => nameKeyOf(name).includes(key))
+  const fits = (game: Game) => [game.name, ...game.aliases].some((name) => plainName(name).includes(key))
   return games.filter((game) => fits(game) && (!source || game.source === source))
 }

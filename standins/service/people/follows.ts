@@ -71,19 +71,18 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
   const isAdmitted = (viewer: Viewer, userId: string) =>
     !settingsOfKnown(userId).privateAccount || (viewer !== undefined && state(viewer.userId, userId).following)
 
-  function refuseHiddenList(viewer: Viewer, userId: string) {
-    if (viewer?.userId === userId) return
-    const { hideFollowerCount } = settingsOfKnown(userId)
-    const isKeptOut = viewer !== undefined && isBlocked(viewer.userId, userId)
-    if (hideFollowerCount || !isAdmitted(viewer, userId) || isKeptOut) throw forbidden('This list is private')
-  }
-
-  function maySeeFriends(viewer: Viewer, userId: string) {
+  /** Whether the player shows the viewer their friends and follow lists. */
+  function maySeeLists(viewer: Viewer, userId: string) {
     const { connectionPrivacy } = settingsOfKnown(userId)
     if (viewer?.userId === userId) return true
     if (viewer && isBlocked(viewer.userId, userId)) return false
     if (connectionPrivacy === 'CONNECTIONS_ONLY') return viewer !== undefined && isFriend(viewer.userId, userId)
     return connectionPrivacy === 'VISIBLE_TO_ALL' && isAdmitted(viewer, userId)
+  }
+
+  function refuseHiddenList(viewer: Viewer, userId: string) {
+    const isKeptToOwner = settingsOfKnown(userId).hideFollowerCount && viewer?.userId !== userId
+    if (isKeptToOwner || !maySeeLists(viewer, userId)) throw forbidden('This list is private')
   }
 
   return {
@@ -96,7 +95,7 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
     forFigures: () => accepted(() => true),
     counts: (userId: string) => ({ followers: followersOf(userId).length, following: followedBy(userId).length }),
     /** 0 if the viewer may not see this player's friends. */
-    friendCountFor: (viewer: Viewer, userId: string) => (maySeeFriends(viewer, userId) ? friendsOf(userId).length : 0),
+    friendCountFor: (viewer: Viewer, userId: string) => (maySeeLists(viewer, userId) ? friendsOf(userId).length : 0),
     mutualFriendCount: (oneId: string, otherId: string) =>
       friendsOf(oneId).filter(({ followedId }) => isFriend(followedId, otherId)).length,
 
@@ -109,7 +108,7 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
       return followedBy(userId)
     },
     friendsFor(viewer: Viewer, userId: string) {
-      if (!maySeeFriends(viewer, userId)) throw forbidden('This list is private')
+      if (!maySeeLists(viewer, userId)) throw forbidden('This list is private')
       return friendsOf(userId)
     },
 

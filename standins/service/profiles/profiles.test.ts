@@ -96,6 +96,8 @@ test("strangers only see those parts of a private player's profile that the play
   const followers = 'GET /api/follows/users/player-okto9/followers'
   const sefa = await service.as('sefa')
   expect([await statusOf(followers), await statusOf(followers, sefa)], 'Sefa follows okto_9').toEqual([403, 200])
+  await change({ connectionPrivacy: 'CONNECTIONS_ONLY' })
+  expect(await statusOf(followers, sefa), 'Sefa is not a friend').toBe(403)
 
   await change({ sharedProfilePublic: true, hideFollowerCount: true })
   const shared = await profileOf('okto_9')

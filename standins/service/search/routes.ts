@@ -8,7 +8,7 @@ import { hashtagsOf } from '../posts/hashtags.ts'
 import { postView } from '../posts/views.ts'
 import { reviewView } from '../reviews/views.ts'
 import type { Service } from '../topics.ts'
-import { plainText } from './plain-text.ts'
+import { plainName, plainText } from './plain-text.ts'
 
 const MAX_OF_A_KIND = 12
 
@@ -30,6 +30,8 @@ export function searchRoutes(service: Service): Route[] {
       if (!wanted) return { users: [], posts: [], playlists: [], reviews: [], hashtags: [], ...gamesFound([]) }
       const fits = (...texts: readonly (string | undefined)[]) =>
         texts.some((text) => plainText(text ?? '').includes(wanted))
+      const wantedName = plainName(wanted)
+      const isNamedSo = (name: string) => fits(name) || (wantedName !== '' && plainName(name).includes(wantedName))
       /** Items that contain the words come first, then those about a game with such a name. */
       function found<Row>({ textsOf, gamesOf }: Shelf<Row>, rows: readonly Row[]) {
         const named = rows.filter((row) => fits(...textsOf(row)))
@@ -44,7 +46,7 @@ export function searchRoutes(service: Service): Route[] {
         users: firstOf(
           people
             .cardsFor(player)
-            .filter(({ displayName }) => fits(displayName))
+            .filter(({ displayName }) => isNamedSo(displayName))
             .toSorted((a, b) => Number(startsWith(b.displayName)) - Number(startsWith(a.displayName))),
         ),
         posts: found(shelves.posts, visiblePosts).map((post) => postView(service, post, player)),

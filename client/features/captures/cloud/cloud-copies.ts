@@ -65,7 +65,9 @@ export function useCloudCopies(local: LocalCaptures) {
   function linkOf(item: LibraryItem): string | undefined {
     if (!userId.value) return undefined
     const learned = links.value.get(item.id)
-    return learned === undefined ? item.cloudClipId : (learned ?? undefined)
+    const cloudClipId = learned === undefined ? item.cloudClipId : (learned ?? undefined)
+    // Equal screenshots share one copy, so another item may have lost it.
+    return cloudClipId && droppedIds.has(cloudClipId) ? undefined : cloudClipId
   }
 
   const recordOf = (item: LibraryItem) => recordsById.value.get(linkOf(item) ?? '')

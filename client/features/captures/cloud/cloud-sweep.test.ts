@@ -8,6 +8,7 @@ import { testI18n } from '../../../test/i18n.ts'
 import { clipWith, screenshotWith } from '../test-items.ts'
 import { cloudClip, openPage, signIn, stored, toasts } from '../test-page.ts'
 import AutomaticImport from './AutomaticImport.vue'
+import { saveMovedFiles } from './stored-ids.ts'
 
 beforeEach(() => {
   Object.assign(stored, { clips: ['a', 'b', 'c'].map((id) => clipWith({ id })), screenshots: [], libraries: {} })
@@ -135,4 +136,21 @@ test('away from the library, captures are uploaded after the game, and deleted o
   for (const id of ['a', 'b', 'c']) service.answers[`GET /api/cloud-clips/cloud-${id}`] = cloudClip(`cloud-${id}`)
   await page.cloud.load()
   await vi.waitFor(() => expect(deleted).toEqual(['a', 'b', 'c']))
+})
+
+test('a file that is to be deleted here isn’t forgotten while the choices are loading', async () => {
+  const [clip = clipWith()] = stored.clips
+  saveMovedFiles('ada', new Map([[clip.id, clip.mediaUrl]]))
+  let answer!: (choices: object) => void
+  const deleted: string[] = []
+  const { page, service } = await openPage({
+    user: 'ada',
+    media: { settleCloudCopy: saved, deleteClip: async (id: string) => deleted.push(id) > 0 },
+    settings: { getClipCloudChoices: () => new Promise((resolve) => (answer = resolve)) },
+  })
+  service.answers['GET /api/cloud-clips/cloud-a'] = cloudClip('cloud-a')
+  await page.cloud.load()
+  await flushPromises()
+  answer({ answered: true, autoDeleteLocal: true })
+  await vi.waitFor(() => expect(deleted).toEqual(['a']))
 })

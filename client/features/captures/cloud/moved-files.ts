@@ -22,7 +22,7 @@ interface MovedFilesOptions {
  */
 export const useFilesToMove = defineStore('files-to-move', () => {
   const session = useAuthenticationStore()
-  const { choices } = useClipCloudChoices()
+  const { choices, loaded: areChoicesLoaded } = useClipCloudChoices()
   const userId = computed(() => (session.isAuthenticated ? session.currentUser?.userId : undefined))
   /** For each id, the file's address at the time of the upload. */
   const waiting = shallowRef<ReadonlyMap<string, string>>(new Map())
@@ -35,6 +35,7 @@ export const useFilesToMove = defineStore('files-to-move', () => {
 
   return {
     waiting,
+    areChoicesLoaded,
     isWanted,
     /** Call it when an item has been saved to the cloud. */
     add(item: LibraryItem) {
@@ -70,8 +71,11 @@ export function useMovedFiles({ local, cloud, isInUse }: MovedFilesOptions) {
     if (await deleteFile(local, now)) cloud.unlink(id)
   }
 
+  /** Before all is loaded, a file could seem to be gone, or to be kept here. */
+  const isKnown = computed(() => files.areChoicesLoaded && !local.loading.value && !local.failed.value)
+
   const moveAll = oneAtATime(async () => {
-    if (local.loading.value) return
+    if (!isKnown.value) return
     for (const [id, uploadedUrl] of files.waiting) {
       if (hasLeft) return
       const item = find(id)
@@ -82,5 +86,5 @@ export function useMovedFiles({ local, cloud, isInUse }: MovedFilesOptions) {
     }
   })
   const free = computed(() => [...files.waiting.keys()].filter((id) => !isInUse(id)).join('\n'))
-  watch([free, cloud.loads, local.loading], ([ids]) => ids && void moveAll())
+  watch([free, cloud.loads, isKnown], ([ids]) => ids && void moveAll())
 }

@@ -22,9 +22,9 @@ interface BulkActionsOptions {
   styling: Styling
 }
 
+/** Items that weren't reached count as neither. */
 interface Tally {
   done: number
-  /** Includes those that weren't reached. */
   failed: number
 }
 
@@ -92,15 +92,15 @@ export function useBulkActions({ local, cloud, questions, cloudActions, selectio
     if (isBusy.value) return { done: 0, failed: 0 }
     isBusy.value = true
     const waiting = [...items]
-    let done = 0
+    const tally = { done: 0, failed: 0 }
     async function work() {
       for (let item = waiting.shift(); item && isWanted(); item = waiting.shift())
-        if (await step(item).catch(() => false)) done += 1
+        tally[(await step(item).catch(() => false)) ? 'done' : 'failed'] += 1
     }
     await Promise.all(Array.from({ length: atOnce }, work))
     isBusy.value = false
     selection.exit()
-    return { done, failed: items.length - done }
+    return tally
   }
 
   async function save() {

@@ -32,6 +32,8 @@ export function useReportReview(reportId: string, ends: ReviewEnds) {
     .not.toBe('loading')
     .then(() => detail.value ?? ends.unreadable())
   const note = ref('')
+  /** What the author was sent with a sanction. It stays in its field, as it may go with the decision, too. */
+  const sentNote = ref<string | null>(null)
 
   const author = computed(() => {
     const { reportedPost, reportedComment, reportedContentSummary: summary } = detail.value ?? {}
@@ -50,7 +52,13 @@ export function useReportReview(reportId: string, ends: ReviewEnds) {
     const action = { status, removeContent, note: writtenNote() }
     const name = removeContent ? 'remove' : status
     const change = () => applyReportAction(reportId, action, { status: report.status, contentDeleted })
-    const failureOf = (error: unknown) => word(httpStatusOf(error) === 409 ? 'decidedMeanwhile' : 'actionError')
+    /** The report has been read anew by then. */
+    function failureOf(error: unknown) {
+      if (httpStatusOf(error) !== 409) return word('actionError')
+      const now = detail.value
+      const isOnlyGone = now?.contentDeleted && !contentDeleted && now.report.status === report.status
+      return word(isOnlyGone ? 'contentUnavailable' : 'decidedMeanwhile')
+    }
     if (!(await run(name, change, failureOf))) return
     toast.showSuccess(word('actionSuccess'))
     ends.decided()
@@ -59,8 +67,11 @@ export function useReportReview(reportId: string, ends: ReviewEnds) {
   async function sanction(action: Sanction['action'], durationDays: number | null) {
     const { userId, displayName: name } = author.value ?? {}
     if (!userId) return
-    const change = () => sanctionUser(userId, { action, durationDays, reason: writtenNote() })
-    if (await run(action, change, word('sanctionError'))) toast.showSuccess(word('sanctionSuccess', { name }))
+    const reason = writtenNote()
+    const change = () => sanctionUser(userId, { action, durationDays, reason })
+    if (!(await run(action, change, word('sanctionError')))) return
+    sentNote.value = reason
+    toast.showSuccess(word('sanctionSuccess', { name }))
   }
 
   return {
@@ -68,6 +79,7 @@ export function useReportReview(reportId: string, ends: ReviewEnds) {
     detail,
     author,
     note,
+    hasUnsentNote: () => writtenNote() !== null && writtenNote() !== sentNote.value,
     running,
     decide,
     canRemove: computed(() => !STAYING.has(detail.value?.report.targetType ?? '')),

@@ -56,6 +56,12 @@ test('an element that moves to the front is also drawn over the others of its ru
   expect(rulesOf(pack)).toEqual([['moment', 'text', 'star', 'sound']])
 })
 
+test('an element that joins a rule is drawn where it stands in the layers', () => {
+  const pack = packWith([kill, 'text', 'sound'])
+  toggleTriggerMember(pack, 0, 'star')
+  expect(rulesOf(pack)).toEqual([['moment', 'star', 'text', 'sound']])
+})
+
 test('removing an element also removes the rules that only had this one', () => {
   const pack = packWith([kill, 'star'], [kill, 'star', 'sound'], [kill, 'text'])
   pack.triggers[1]!.durationSec = 2

@@ -211,7 +211,7 @@ export function toggleTriggerMember(pack: StylePack, position: number, id: strin
   else if (isSoundId(pack, id)) trigger.elementIds.push(id)
   else if (isWholeClip(trigger)) putOnWholeClip(pack, id)
   else {
-    trigger.elementIds.push(id)
+    trigger.elementIds = inDrawingOrder(pack, [...trigger.elementIds, id])
     detachWhere(pack, id, isWholeClip)
   }
 }

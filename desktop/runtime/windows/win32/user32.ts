@@ -48,10 +48,16 @@ export function isCloaked(window: number) {
   return getWindowAttribute(window, ATTRIBUTE_CLOAKED, value, 4) === 0 && value[0] !== 0
 }
 
+/** Any number but 0 means yes here. Of a `bool`, only the last bit would count. */
+function question(name: string) {
+  const answer = user32.func(`int32_t ${name}(intptr_t window)`)
+  return (window: number) => answer(window) !== 0
+}
+
 /** Windows has it for any program, but older ones do not. */
 function findSnapped(): (window: number) => boolean {
   try {
-    return user32.func('bool IsWindowArranged(intptr_t window)') as (window: number) => boolean
+    return question('IsWindowArranged')
   } catch {
     return () => false
   }
@@ -84,10 +90,11 @@ export const getForegroundWindow = user32.func('intptr_t GetForegroundWindow()')
 export const setForegroundWindow = user32.func('bool SetForegroundWindow(intptr_t window)')
 export const bringWindowToTop = user32.func('bool BringWindowToTop(intptr_t window)')
 export const showWindow = user32.func('bool ShowWindow(intptr_t window, int how)')
-export const isWindow = user32.func('bool IsWindow(intptr_t window)')
-export const isWindowVisible = user32.func('bool IsWindowVisible(intptr_t window)')
-export const isMinimized = user32.func('bool IsIconic(intptr_t window)')
-export const isMaximized = user32.func('bool IsZoomed(intptr_t window)')
+export const isWindow = question('IsWindow')
+export const isWindowVisible = question('IsWindowVisible')
+export const isHung = question('IsHungAppWindow')
+export const isMinimized = question('IsIconic')
+export const isMaximized = question('IsZoomed')
 /** Whether it fills a half or a quarter of the screen, where its user has moved it to an edge. */
 export const isSnapped = findSnapped()
 const openInputDesktop = user32.func('intptr_t OpenInputDesktop(uint32_t flags, bool inherits, uint32_t access)')
@@ -99,6 +106,10 @@ export function canSeeInput(): boolean {
   if (desktop) closeDesktop(desktop)
   return desktop !== 0
 }
+const getSystemMetric = user32.func('int GetSystemMetrics(int what)')
+const SHUTTING_DOWN = 0x2000
+/** While Windows ends the programs of its user, who signs out or shuts it down. */
+export const isSigningOut = () => getSystemMetric(SHUTTING_DOWN) !== 0
 export const getWindowStyle = user32.func('int32_t GetWindowLongW(intptr_t window, int which)')
 export const getWindowText = user32.func('int GetWindowTextW(intptr_t window, _Out_ uint16_t* text, int length)')
 export const getClientRect = user32.func('bool GetClientRect(intptr_t window, _Out_ Corners* corners)')

@@ -189,6 +189,9 @@ function frameOf(windows: DesktopWindows, window: number, options: WindowOptions
       cut()
     },
     raise: async () => raise(window, options),
+    async focus() {
+      if (user32.getForegroundWindow() !== window) await windows.focus(window)
+    },
     follow(edges) {
       followPointer(window, edges)
       void cutWhilePulled()
@@ -217,7 +220,7 @@ export const createWin32Frames = (windows: DesktopWindows): WindowFrames => ({
     // In time before it shows, which may take the browser a moment.
     await frame.shape()
     if (focusable === false) changeStyle(window, EXTENDED_STYLE, { add: NEVER_ACTIVE })
-    await soon(() => user32.isWindowVisible(window) as boolean, arrival)
+    await soon(() => user32.isWindowVisible(window), arrival)
 
     // By its edges Windows knows that a window may be sized, and put beside others.
     if (frameless) changeStyle(window, STYLE, { remove: minWidth ? TITLE_BAR : TITLE_BAR | SIZING_EDGES })

@@ -55,7 +55,7 @@ function readWindow(id: number): DesktopWindow | undefined {
     pid: ownerOf(id).pid,
     title: titleOf(id),
     fullscreen: listMonitors().some((monitor) => isSamePlace(monitor, place)),
-    minimized: user32.isMinimized(id) as boolean,
+    minimized: user32.isMinimized(id),
     ...place,
   }
 }
@@ -88,9 +88,10 @@ function listMonitors(): readonly Monitor[] {
 export function shareInput(window: number, act: () => void) {
   const own = user32.currentThread() as number
   const { thread } = ownerOf(window)
-  user32.attachThreadInput(own, thread, true)
+  // A game that doesn't answer would hold up this program, too.
+  const isShared = !user32.isHung(window) && (user32.attachThreadInput(own, thread, true) as boolean)
   act()
-  user32.attachThreadInput(own, thread, false)
+  if (isShared) user32.attachThreadInput(own, thread, false)
 }
 
 function focusWindow(id: number) {
