@@ -86,7 +86,7 @@ const streamsPart = createStreamsPart(host, libraryPart, obsPart, capturePart)
 const stylesPart = createStylesPart(host, libraryPart, captionsPart, cameraPart)
 const achievements = createAchievements(host, libraryPart, capturePart, streamsPart, stylesPart)
 const shellPart = createShellPart(host, captionsPart, capturePart, { startCommand, quit, stopEverything })
-const updatesPart = createUpdatesPart(host, capturePart, obsPart, {
+const updatesPart = createUpdatesPart(host, capturePart, captionsPart, obsPart, {
   stopEverything,
   exit,
   askPlayer: shellPart.askBefore,

@@ -11,6 +11,7 @@ import { createReleaseFeed } from '../shell/updates/release-feed.ts'
 import { startInstaller } from '../shell/updates/start-installer.ts'
 import { showUpdateSplash, UPDATED_START } from '../shell/updates/update-splash.ts'
 import { createUpdater } from '../shell/updates/updater.ts'
+import type { CaptionsPart } from './captions.ts'
 import type { CapturePart } from './capture.ts'
 import type { Host } from './host.ts'
 import type { ObsPart } from './obs.ts'
@@ -24,7 +25,13 @@ interface Ending {
 }
 
 /** What keeps the program itself in order: its updates, and the platform's packages and ads. */
-export function createUpdatesPart(host: Host, capture: CapturePart, { isStreaming }: ObsPart, ending: Ending) {
+export function createUpdatesPart(
+  host: Host,
+  capture: CapturePart,
+  { transcriptions }: CaptionsPart,
+  { isStreaming }: ObsPart,
+  ending: Ending,
+) {
   const { runtime, configuration, flags, settings, texts, mainWindow } = host
   const { app, bridge, dialogs, windows } = runtime
   const { packages, ads: platformAds } = capture.platform
@@ -46,7 +53,7 @@ export function createUpdatesPart(host: Host, capture: CapturePart, { isStreamin
     automaticUpdates: () => settings.get('automaticUpdates'),
     installHold: createInstallHold({
       isPlaying: capture.following.gameWatch.isPlaying,
-      isWorking: () => capture.isBusy() || anyMediaJobRunning() || isStreaming(),
+      isWorking: () => capture.isBusy() || anyMediaJobRunning() || transcriptions.isRunning() || isStreaming(),
       isConsentOpen: () => adConsent.isOpen,
     }),
     beforeInstall: ending.stopEverything,

@@ -6,6 +6,7 @@ import { fullNameOf } from './game-names.ts'
 import { steamAppIdFor, steamInstallOf } from './steam-library.ts'
 
 const LOOKUP_TIMEOUT_MS = 4_000
+const UPLOAD_TIMEOUT_MS = 20_000
 const BUSY_PAUSE_MS = 1_100
 const TOO_MANY = 429
 /** Refusals after which the same question may succeed later: not signed in, too slow, too many at once. */
@@ -122,7 +123,11 @@ export function createGameCatalogue(service: Pick<ServiceApi, 'call'>): GameCata
         gameName,
         executable: win32.basename(executable), // the folders would tell who the player is
       }
-      const answer = await service.call('POST /api/games/process-icons', { form }, { answer: offer })
+      const answer = await service.call(
+        'POST /api/games/process-icons',
+        { form },
+        { timeoutMs: UPLOAD_TIMEOUT_MS, answer: offer },
+      )
       if (answer.ok) return answer.body.outcome
       const isRefused = answer.status >= 400 && answer.status < 500
       return isRefused && !PASSING_REFUSALS.has(answer.status) ? 'REFUSED' : undefined

@@ -205,6 +205,16 @@ test('a controller shows a chord, gets it as a hotkey and uses it in a game', as
   await vi.waitFor(() => expect(used).toEqual([['clip', { input: 'pad', padType: 'virtual' }]]), 5_000)
 })
 
+test('a controller counts even if its reader knows little of it', async () => {
+  const message = JSON.stringify({ type: 'pad-added', instance: 3, hasTouchpad: 'yes' })
+  const args = ['-e', 'console.log(process.argv[1]); process.stdin.resume()', message]
+  createService(fakeHook().hook, { path: 'brief', found: true, command: process.execPath, args })
+  reader.start()
+  await vi.waitFor(() => expect(reader.pads()).toHaveLength(1), 10_000)
+  const unknown = { name: '', padType: 'unknown', connection: 'unknown' }
+  expect(reader.pads()).toEqual([{ instance: 3, ...unknown, hasMisc1: false, hasTouchpad: false, paddles: 0 }])
+})
+
 test('a button that was down when the game ended does not spoil the next chord', () => {
   stored = { clipPad: { buttons: ['leftshoulder', 'rightshoulder'], holdMs: 0 } }
   const onButton = vi.fn<InputReader['onButton']>(() => () => {})

@@ -25,7 +25,10 @@ const nameOrUnknown = z
   .string()
   .catch('')
   .transform((text) => text || 'unknown')
-const exactlyTrue = z.unknown().transform((value) => value === true)
+const exactlyTrue = z
+  .unknown()
+  .optional()
+  .transform((value) => value === true)
 const padAdded = z.object({
   instance: z.int(),
   name: z.string().catch(''),

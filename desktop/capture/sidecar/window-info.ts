@@ -6,7 +6,10 @@ import type { ForegroundInfo, Frame, GameWindowInfo, WindowInfo } from '../../pl
 // A field that is missing or of another type takes its empty value.
 const text = z.string().catch('')
 const number = z.number().catch(0)
-const exactlyTrue = z.unknown().transform((value) => value === true)
+const exactlyTrue = z
+  .unknown()
+  .optional()
+  .transform((value) => value === true)
 const positive = z.number().positive().optional().catch(undefined)
 
 const windowInfo = z.object({

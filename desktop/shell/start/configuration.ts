@@ -95,7 +95,7 @@ function checkIconDigest(text: string): string {
 export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfiguration {
   const read = (name: string, usual: string) => checkAddress(name, environment[name] || usual)
   const readOptional = (name: string) => (environment[name] ? checkAddress(name, environment[name]) : undefined)
-  const readList = (name: string) => environment[name]?.split(',').filter(Boolean) ?? []
+  const readList = (name: string) => environment[name]?.split(/[\s,]+/).filter(Boolean) ?? []
   const serviceUrl = read('KESTOVA_SERVICE_URL', LOCAL_SERVICE)
   const releaseKey = environment['KESTOVA_RELEASE_KEY']
   return {

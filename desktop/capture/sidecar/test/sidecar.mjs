@@ -6,7 +6,6 @@ const answers = {
   foreground: {
     type: 'foreground',
     processName: 'game.exe',
-    isGame: 'yes',
     hwnd: 0,
     processPath: '',
     clientWidth: 'a',
