@@ -3,7 +3,7 @@
 //   npm run text -- pages.tips.title en="Tips" de="Tipps" es="Consejos" fr="Astuces" ja="ヒント" pt="Dicas" zh="提示"
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { english, locales, type Texts } from './loose-ends/catalogue.ts'
+import { english, locales, startOf, type Texts } from './loose-ends/catalogue.ts'
 import { root } from './loose-ends/sources.ts'
 
 const [key = '', ...given] = process.argv.slice(2)
@@ -13,7 +13,7 @@ const namesInCommon = (other: string) => other.split('.').findIndex((name, place
 
 /** The file that holds the texts with the most similar keys, or a new one if there is none. */
 function findSection(): string {
-  const possible = [...english].filter(([, { section }]) => key.startsWith(`${section.replace('first/', '')}.`))
+  const possible = [...english].filter(([, { section }]) => key.startsWith(`${startOf(section)}.`))
   const [nearest] = possible.toSorted(([one], [other]) => namesInCommon(other) - namesInCommon(one))
   return nearest?.[1].section ?? names.slice(0, -1).join('.')
 }
@@ -24,7 +24,7 @@ const withText = (texts: Texts, [name = '', ...inner]: readonly string[], text: 
 })
 
 const section = english.get(key)?.section ?? findSection()
-const place = names.slice(section.replace('first/', '').split('.').length)
+const place = names.slice(startOf(section).split('.').length)
 const texts = given.map((each) => /^([a-z]{2})=([^]+)$/.exec(each) ?? [])
 const languages = texts.map(([, language]) => locales.find((locale) => language && locale.startsWith(language)))
 

@@ -19,7 +19,7 @@ import type { SpeechModel, SpeechModels } from '../media/speech/speech-models.ts
 import { createSpeechListener } from '../media/speech/speech-listener.ts'
 import type { SpeechTool } from '../media/speech/speech-tool.ts'
 import { checkMicrophoneLevel, extractVoice, findVoiceTrack } from '../media/speech/voice-track.ts'
-import { audioStreams, probeStreams } from '../media/tool/probe-streams.ts'
+import { hasSound } from '../media/tool/probe-streams.ts'
 import type { CaptionedClips } from './clip-captions.ts'
 
 /** Turns what is said in clips into captions, one job a clip at a time. */
@@ -62,11 +62,6 @@ const STEPS = {
   voice: ['audio-extract-failed', 'could not extract the mic track'],
   speech: ['transcribe-failed', 'whisper failed'],
 } as const satisfies Record<string, [reason: TranscriptionProblem, message: string]>
-
-async function isSilentFilm(ffmpegPath: string, file: string) {
-  const probe = await probeStreams(ffmpegPath, file)
-  return probe !== undefined && audioStreams(probe).length === 0
-}
 
 const overlaps = (a: ManifestCaption, b: ManifestCaption) => a.startSec < b.endSec && b.startSec < a.endSec
 
@@ -128,7 +123,7 @@ export function createTranscriptions(options: TranscriptionsOptions): Transcript
     if (!manifest) return refused('no-manifest')
     const voice = findVoiceTrack(filePath, manifest.tracks, audio)
     if (!voice) return refused('no-isolated-mic')
-    if (voice.kind === 'mix' && (await isSilentFilm(ffmpeg, filePath)))
+    if (voice.kind === 'mix' && !(await hasSound(ffmpeg, filePath)))
       return { ok: true, cues: manifest.captions } as const
     const speechModel = options.model()
     if (!speechModel) return refused('model-unavailable')

@@ -32,6 +32,8 @@ const ownPrograms: Readonly<Record<SidecarName, string>> = {
 }
 export type SidecarName = 'kestova-desktop-capture' | 'kestova-input'
 
+const canReadPads = () => process.platform === 'win32' || hasSdl()
+
 /** Finds the native program, else the one of this repository that speaks the same protocol. */
 export function locateSidecar(
   name: SidecarName,
@@ -45,8 +47,7 @@ export function locateSidecar(
   const native = candidates.find((path) => existsSync(path))
   if (native) return { path: native, found: true, command: native, args: [] }
   const script = fileURLToPath(new URL(ownPrograms[name], import.meta.url))
-  const canReadPads = process.platform === 'win32' || hasSdl()
-  const isUsable = existsSync(script) && (name !== 'kestova-input' || canReadPads)
+  const isUsable = existsSync(script) && (name !== 'kestova-input' || canReadPads())
   const { command, args } = nodeCommand(script)
   return { path: script, found: isUsable, command, args: [...args, userData] }
 }

@@ -1,6 +1,6 @@
 import { type OnSent, readCounted } from './read-counted.ts'
 import { sendStream } from './send-stream.ts'
-import { aborted, failed, failureOf, notFromService, type Failure } from './service-api.ts'
+import { aborted, answerOf, failureOf, type Failure } from './service-api.ts'
 
 export type { OnSent } from './read-counted.ts'
 
@@ -26,9 +26,8 @@ export async function sendFile(
       { method: 'PUT', headers, content: readCounted(file, onSent) },
       signal,
     )
-    if (status < 200 || status >= 300) return failed(text.slice(0, 200), status)
-    const stranger = notFromService(text)
-    if (stranger) return stranger
+    const answer = answerOf(status, text)
+    if (!answer.ok) return answer
     onSent?.(size, size)
     return { ok: true, status }
   } catch (error) {

@@ -128,17 +128,10 @@ export const callThrough = (send: (sending: Sending) => Promise<Answer>): Servic
     return { ...answer, body: read?.data as z.output<NonNullable<typeof schema>> }
   }
 
-/**
- * The failure behind an answer that looks like a success but is a web page: something before the service gave it, such
- * as a hotel's sign-in page.
- */
-export const notFromService = (text: string): Failure | undefined =>
-  /^\s*</.test(text) ? failed('A web page answered in place of the service') : undefined
-
-function answerOf(status: number, text: string, excerpt = 200): Answer {
+/** A web page is no success: something before the service gave it, such as a hotel's sign-in page. */
+export function answerOf(status: number, text: string, excerpt = 200): Answer {
   if (status < 200 || status >= 300) return failed(text.slice(0, excerpt), status)
-  const stranger = notFromService(text)
-  if (stranger) return stranger
+  if (/^\s*</.test(text)) return failed('A web page answered in place of the service')
   return { ok: true, status, body: parseJson(text) }
 }
 

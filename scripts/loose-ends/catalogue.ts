@@ -13,7 +13,10 @@ export interface Message {
   /** The file that holds it, as in `first/labels` or `pages.captures`. */
   section: string
 }
-export type Catalogue = ReadonlyMap<string, Message>
+type Catalogue = ReadonlyMap<string, Message>
+
+/** What all keys in a section begin with. */
+export const startOf = (section: string) => section.replace('first/', '')
 
 function* messages(texts: string | Texts, key: string): Generator<[string, string]> {
   if (typeof texts === 'string') yield [key, texts]
@@ -38,7 +41,7 @@ function readCatalogue(locale: string): Catalogue {
   return new Map(
     sections.flatMap((section) => {
       const texts = readTexts(locale, section)
-      return [...messages(texts, section.replace('first/', ''))].map(([key, text]) => [key, { text, section }])
+      return [...messages(texts, startOf(section))].map(([key, text]) => [key, { text, section }])
     }),
   )
 }

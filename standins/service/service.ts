@@ -13,7 +13,7 @@ import { createClipMedia } from './media/clip-media.ts'
 import { createFairTurns } from './media/fair-turns.ts'
 import { createFiles } from './media/files.ts'
 import { createFilms } from './media/films.ts'
-import { createMediaTool } from './media/media-tool.ts'
+import { createMediaTool, wasStopped } from './media/media-tool.ts'
 import { createShownMedia } from './media/shown-media.ts'
 import { createJobCounts } from './metrics/job-counts.ts'
 import { createTraffic } from './metrics/traffic.ts'
@@ -144,7 +144,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
 
   if (options.films ?? true) {
     films.makeAll().catch((error) => {
-      if (error.name !== 'AbortError') console.warn('[service] the sample films could not be made:', error.message)
+      if (!wasStopped(error)) console.warn('[service] the sample films could not be made:', error.message)
     })
   }
 
@@ -225,8 +225,7 @@ function allowOrigin({ headers }: IncomingMessage, response: ServerResponse, ori
 }
 
 function sendFailure(request: IncomingMessage, response: ServerResponse, error: unknown) {
-  const isEnding = error instanceof Error && error.name === 'AbortError' // with the service, so does its media tool
-  if (response.headersSent || response.destroyed || isEnding) {
+  if (response.headersSent || response.destroyed || wasStopped(error)) {
     response.destroy()
     return
   }

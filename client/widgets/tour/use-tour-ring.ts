@@ -1,6 +1,6 @@
 import { useEventListener, useResizeObserver } from '@vueuse/core'
 import { computed, nextTick, onMounted, onScopeDispose, ref, watch } from 'vue'
-import { motionReduced } from '../../core/screen/motion.ts'
+import { scrollMotion } from '../../core/screen/motion.ts'
 import { ringAround, type Ring } from './place-coach.ts'
 import type { TourStep } from './tour-seen.ts'
 
@@ -33,7 +33,7 @@ function bringIntoView(target: HTMLElement, root: HTMLElement) {
   const [box, area] = [target.getBoundingClientRect(), visibleArea(target, root)]
   const isInside = box.left >= area.left && box.top >= area.top && box.right <= area.right && box.bottom <= area.bottom
   if (isInside) return
-  target.scrollIntoView({ block: 'center', inline: 'nearest', behavior: motionReduced() ? 'instant' : 'smooth' })
+  target.scrollIntoView({ block: 'center', inline: 'nearest', behavior: scrollMotion() })
 }
 
 /** Keeps a ring around the step's target, even while the page is still moving. */

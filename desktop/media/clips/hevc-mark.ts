@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises'
 import { whileLocked } from '../../files/move-file.ts'
 import { readFilm, type FilmBytes } from './film-bytes.ts'
-import { findInMp4Box, findMp4Box } from './mp4-boxes.ts'
+import { findInMp4Box, findMp4Box, tracksOf } from './mp4-boxes.ts'
 
 const TYPE_BYTES = 4
 /** What stands before the boxes in a list of sample descriptions, and in the description of a picture. */
@@ -43,9 +43,7 @@ async function describeAnew(film: FilmBytes) {
 }
 
 async function findPicture(film: FilmBytes) {
-  const movie = await findMp4Box(film, 0, film.size, 'moov')
-  const findTrack = async (from: number) => movie && findMp4Box(film, from, movie.end, 'trak')
-  for (let track = await findTrack(movie?.contentStart ?? 0); track; track = await findTrack(track.end)) {
+  for await (const track of tracksOf(film)) {
     const list = await findInMp4Box(film, track, 'mdia', 'minf', 'stbl', 'stsd')
     const picture = list && (await findMp4Box(film, list.contentStart + LIST_START_BYTES, list.end, 'hev1'))
     if (picture) return picture

@@ -42,6 +42,16 @@ export async function findInMp4Box(film: FilmBytes, box: Mp4Box | undefined, ...
   return found
 }
 
+export async function* tracksOf(film: FilmBytes) {
+  const movie = await findMp4Box(film, 0, film.size, 'moov')
+  if (!movie) return
+  let track = await findInMp4Box(film, movie, 'trak')
+  while (track) {
+    yield track
+    track = await findMp4Box(film, track.end, movie.end, 'trak')
+  }
+}
+
 /** A length that a film can have; nothing for what a damaged one says. */
 export const filmLength = (sec: number | undefined) =>
   sec !== undefined && sec > 0 && sec <= MAX_DURATION_SEC ? sec : undefined

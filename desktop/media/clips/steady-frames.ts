@@ -1,5 +1,5 @@
 import { readFilm, type FilmBytes } from './film-bytes.ts'
-import { findInMp4Box, findMp4Box, type Mp4Box } from './mp4-boxes.ts'
+import { findInMp4Box, tracksOf, type Mp4Box } from './mp4-boxes.ts'
 
 /** The first numbers of a box; what its file does not have reads as 0. */
 async function numbersOf(film: FilmBytes, box: Mp4Box | undefined, count: number) {
@@ -41,13 +41,9 @@ async function framesOf(film: FilmBytes, track: Mp4Box): Promise<SteadyFrames | 
 /** Nothing for clips of changing rates, and for all that only the media tool knows its way about in. */
 export const readSteadyFrames = (path: string): Promise<SteadyFrames | undefined> =>
   readFilm(path, async (film) => {
-    const movie = await findMp4Box(film, 0, film.size, 'moov')
-    if (!movie) return undefined
-    let track = await findInMp4Box(film, movie, 'trak')
-    while (track) {
+    for await (const track of tracksOf(film)) {
       const frames = await framesOf(film, track)
       if (frames) return frames
-      track = await findMp4Box(film, track.end, movie.end, 'trak')
     }
     return undefined
   })

@@ -198,6 +198,12 @@ function steadyRate(average: number, steps: number): number {
 
 export const audioStreams = (probe: ProbeResult) => probe.streams.filter(({ kind }) => kind === 'audio')
 
+/** A file that can't be read may have some. */
+export async function hasSound(ffmpegPath: string, file: string): Promise<boolean> {
+  const probe = await probeStreams(ffmpegPath, file)
+  return !probe || audioStreams(probe).length > 0
+}
+
 /** The size in which the picture is shown. */
 export function videoSize(probe: ProbeResult): { width: number; height: number } | undefined {
   for (const { kind, width, height, isTurned } of probe.streams)

@@ -3,7 +3,7 @@ import { messageOf } from '../../../shared/message-of.ts'
 import type { SocialMoment, VodRecord } from '../../../shared/records/vod.ts'
 import { vodDurationSec, vodFiles } from '../../../shared/vod-timeline.ts'
 import { decodeMonoPcm } from '../../media/sound/decode-pcm.ts'
-import { audioStreams, probeStreams } from '../../media/tool/probe-streams.ts'
+import { hasSound } from '../../media/tool/probe-streams.ts'
 import { hearHere } from './hear-here.ts'
 import { Postponed, SAMPLE_RATE, streamStarted, type Hear, type HeardSound } from './hearing.ts'
 import { findLoudnessLifts } from './loudness.ts'
@@ -39,12 +39,6 @@ export interface RecordingScan {
   ): Promise<SocialMoment[] | undefined>
   /** Lets go of what is known of a recording's sound. */
   forget(id: string): void
-}
-
-/** One that cannot be looked into may have some. */
-async function hasSound(ffmpeg: string, path: string) {
-  const probe = await probeStreams(ffmpeg, path)
-  return !probe || audioStreams(probe).length > 0
 }
 
 export function createRecordingScan(options: RecordingScanOptions): RecordingScan {

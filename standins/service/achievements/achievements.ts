@@ -93,11 +93,9 @@ export function createAchievements({ store, notifications, follows, posts, profi
         .map(view),
     /** Shows these on the player's profile, in this order, and no others. */
     showcase({ userId }: Player, codes: readonly string[]) {
-      for (const { place: _old, showcased: _older, ...each } of achievements.filter(
-        (earned) => earned.userId === userId,
-      )) {
-        const place = codes.indexOf(each.code)
-        achievements.put(place < 0 ? each : { ...each, place })
+      for (const { code } of achievements.filter((each) => each.userId === userId)) {
+        const place = codes.indexOf(code)
+        achievements.change(`${userId} ${code}`, { place: place < 0 ? undefined : place, showcased: undefined })
       }
     },
     forget({ userId }: Player) {

@@ -11,6 +11,9 @@ export interface MediaTool {
   stop(): void
 }
 
+/** Whether work failed because the tool was stopped, which happens when the service ends. */
+export const wasStopped = (error: unknown) => error instanceof Error && error.name === 'AbortError'
+
 /** Few Windows machines have ffmpeg, so the setup installs this one. */
 const WINDOWS_TOOL = '@hakuneko/ffmpeg-binaries/bin/win32/amd64/ffmpeg.exe'
 const installedTool = () =>

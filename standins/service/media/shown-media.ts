@@ -14,7 +14,7 @@ import { makeFolder } from '../data/table.ts'
 import { Refusal } from '../http/refusal.ts'
 import type { FairTurns } from './fair-turns.ts'
 import { isSample, type Files } from './files.ts'
-import type { MediaTool } from './media-tool.ts'
+import { wasStopped, type MediaTool } from './media-tool.ts'
 
 /** Makes the copies of players' files that others may see: without location data, and no larger than necessary. */
 export interface ShownMedia {
@@ -71,7 +71,7 @@ export function createShownMedia({
       const shown = readPicture(await readFile(drawn))
       if (shown) return { ending: shown.ending, content: shown.clean(), width: shown.width, height: shown.height }
     } catch (error) {
-      if (error instanceof Error && error.name === 'AbortError') throw error
+      if (wasStopped(error)) throw error
     } finally {
       await rm(folder, { recursive: true, force: true })
     }
@@ -123,7 +123,7 @@ export function createShownMedia({
       await tool.run(['-format_whitelist', FILM_FORMATS.join(), '-i', from, ...streams, to])
     } catch (error) {
       await rm(to, { force: true })
-      if (error instanceof Error && error.name === 'AbortError') throw error
+      if (wasStopped(error)) throw error
       throw unreadable()
     }
   }

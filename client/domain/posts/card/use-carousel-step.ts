@@ -1,6 +1,6 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { ref, shallowRef, watch } from 'vue'
-import { motionReduced } from '../../../core/screen/motion.ts'
+import { scrollMotion } from '../../../core/screen/motion.ts'
 
 /** A scroll that has come to rest tells no more. */
 const SETTLED_MS = 120
@@ -35,7 +35,7 @@ export function useCarouselStep(count: () => number, memory: { slide: number }) 
       return
     }
     const left = target * trackEl.value.clientWidth
-    trackEl.value.scrollTo({ left, behavior: motionReduced() ? 'instant' : 'smooth' })
+    trackEl.value.scrollTo({ left, behavior: scrollMotion() })
   }
 
   watch(
