@@ -90,8 +90,9 @@ test('after a trim is saved, the clip plays on from the same picture, and the tr
   await video().evaluate((element: HTMLVideoElement) => element.pause())
   await setTrim('1', '5')
   await page.getByRole('slider', { name: 'Trim start' }).press('ArrowRight')
-  expect(await secondsNow()).toBe(2)
+  await expect.poll(secondsNow).toBe(2)
   await page.getByRole('slider', { name: 'Seek' }).click() // clicks its middle
+  await expect.poll(secondsNow).not.toBe(2)
   const placeSec = await secondsNow()
 
   await button('Trim clip').click()
