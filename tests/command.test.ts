@@ -86,8 +86,9 @@ test.skipIf(process.platform !== 'linux')('Kestova starts at the next login, and
     readFileSync(join(home, folder, 'kestova.desktop'), 'utf8'),
   )
   expect(entries).toEqual([
-    expect.stringContaining('scripts/start.mjs --hidden\n'),
-    expect.stringContaining('scripts/start.mjs %u\n'),
+    // In quotes if the folder's name has a space.
+    expect.stringMatching(/scripts\/start\.mjs"? --hidden\n/),
+    expect.stringMatching(/scripts\/start\.mjs"? %u\n/),
   ])
   command.kill('SIGINT')
   await once(command, 'exit')
