@@ -82,14 +82,10 @@ test.skipIf(process.platform !== 'linux').each([
 
 test.skipIf(process.platform !== 'linux')('Kestova starts at the next login, and when a link is opened', async () => {
   const { command } = await start()
-  const entries = ['.config/autostart', '.local/share/applications'].map((folder) =>
-    readFileSync(join(home, folder, 'kestova.desktop'), 'utf8'),
-  )
-  expect(entries).toEqual([
-    // In quotes if the folder's name has a space.
-    expect.stringMatching(/scripts\/start\.mjs"? --hidden\n/),
-    expect.stringMatching(/scripts\/start\.mjs"? %u\n/),
-  ])
+  const files = ['.config/autostart/kestova.desktop', '.local/share/applications/kestova.desktop']
+  const [atLogin, forLinks] = files.map((file) => readFileSync(join(home, file), 'utf8'))
+  expect(atLogin).toMatch(/start-kestova\.sh --hidden\n/)
+  expect(forLinks).toMatch(/start-kestova\.sh %u\n/)
   command.kill('SIGINT')
   await once(command, 'exit')
 })

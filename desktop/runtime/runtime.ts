@@ -269,7 +269,10 @@ export type RecordingDevice = 'camera' | 'microphone'
 export type DeviceAccess = 'granted' | 'denied' | 'unknown'
 
 export interface SystemServices {
-  /** Opens a web page or a mail in the user's own program. Refuses every scheme but http, https and mailto. */
+  /**
+   * Opens a web page or a mail in the user's own program; false if none took it. Refuses every scheme but http, https
+   * and mailto.
+   */
   openExternal(address: string): Promise<boolean>
   /** Shows a file in the file manager, selected where the system can. */
   reveal(path: string): Promise<boolean>

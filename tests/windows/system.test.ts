@@ -66,9 +66,9 @@ test('speech in a clip is written down', async () => {
   expect(await kestova.ask(captions.transcribe, { clipId, audio: 'everything' })).toMatchObject({ ok: true, cues })
 })
 
-/** The command that Windows runs for an entry of its registry. */
+/** The command that Windows runs for an entry of its registry, which the program writes while it starts. */
 async function commandIn(key: string): Promise<string[]> {
-  const entries = await runOnWindows('reg', ['query', `HKCU\\${key}`])
+  const entries = await vi.waitFor(() => runOnWindows('reg', ['query', `HKCU\\${key}`]), START_MS)
   return Array.from(entries.match(/"[^"]*"/g) ?? [], (argument) => argument.slice(1, -1))
 }
 

@@ -345,8 +345,12 @@ test('a failed sign-in is told once, with a way to try again', async () => {
   await vi.waitFor(() => expect(open).toHaveBeenCalledTimes(before + 1))
 })
 
-test('a browser that cannot reach the provider says so at every try', async () => {
+test.each([
+  ['a browser that cannot reach the provider', () => {}],
+  ['a desktop that opens no browser', () => fakeBridge({ openExternalAuth: () => Promise.reject(new Error('None')) })],
+])('%s says so at every try', async (_, arrange) => {
   fakeService({})
+  arrange()
   const toasts: ToastMessage[] = []
   const { off } = toastBus.add.on((message) => toasts.push(message))
   for (const tries of [1, 2]) {

@@ -46,7 +46,10 @@ const isCancelled = (error: unknown) =>
 function openSystemBrowser(url: string) {
   const phone = getPhone()
   if (phone) void openPhoneBrowser(phone, url)
-  else void getBridge()?.openExternalAuth(url)
+  else
+    getBridge()
+      ?.openExternalAuth(url)
+      .catch((error: unknown) => console.warn(failureText(error)))
 }
 
 /** The one owner of the session: who is signed in, with which tokens, and what has to happen next. */

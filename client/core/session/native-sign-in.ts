@@ -171,7 +171,7 @@ export function createNativeSignIn(session: SessionState, { refresh, onSignedIn 
       } else await getBridge()?.openExternalAuth(url)
     } catch (error) {
       console.error('The browser could not be opened:', failureText(error))
-      failOAuth(SIGN_IN_FAILED)
+      if (number === attemptNumber) failOAuth(SIGN_IN_FAILED)
     }
   }
 

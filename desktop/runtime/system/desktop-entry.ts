@@ -15,7 +15,7 @@ export const applicationFile = () => join(dataHome(), 'applications', 'kestova.d
  * because `xdg-open` doesn't understand quotes.
  */
 function quoteArgument(argument: string) {
-  if (/^[\w./:@=+,-]+$/.test(argument)) return argument
+  if (/^[\p{L}\p{M}\p{N}_./:@=+,-]+$/u.test(argument)) return argument
   const quoted = `"${argument.replaceAll(/["`$\\]/g, String.raw`\$&`).replaceAll('%', '%%')}"`
   return quoted.replaceAll('\\', '\\\\')
 }

@@ -1,6 +1,6 @@
+import { startDetached } from '../../processes/start-detached.ts'
 import type { RecordingDevice } from '../runtime.ts'
 import type { DevicePrivacy } from './device-privacy.ts'
-import { createProgramOpener } from './open-address.ts'
 import { runProgram } from './run-program.ts'
 
 const STORE = String.raw`Software\Microsoft\Windows\CurrentVersion\CapabilityAccessManager\ConsentStore`
@@ -15,8 +15,6 @@ function switchesOf(device: RecordingDevice) {
   return [`HKLM\\${place}`, `HKCU\\${place}`, `HKCU\\${place}\\NonPackaged`]
 }
 
-const openSettings = createProgramOpener('explorer.exe')
-
 export const devicePrivacy: DevicePrivacy = {
   async deviceAccess(device) {
     const answers = await Promise.all(
@@ -26,5 +24,5 @@ export const devicePrivacy: DevicePrivacy = {
     if (says('Deny')) return 'denied'
     return says('Allow') ? 'granted' : 'unknown'
   },
-  openDevicePrivacy: (device) => openSettings(`ms-settings:privacy-${NAMES[device]}`),
+  openDevicePrivacy: (device) => startDetached('explorer.exe', [`ms-settings:privacy-${NAMES[device]}`]),
 }

@@ -58,6 +58,8 @@ export function createRegistration(
       const results = [
         await setValue(root, ['/ve'], `URL:${scheme}`),
         await setValue(root, ['/v', 'URL Protocol'], ''),
+        // Browsers ask whether to open this. Without it, they would name the script host.
+        await setValue(String.raw`${root}\Application`, ['/v', 'ApplicationName'], 'Kestova'),
         await setValue(
           String.raw`${root}\shell\open\command`,
           ['/ve'],

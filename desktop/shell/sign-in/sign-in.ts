@@ -57,7 +57,7 @@ export function signInHandlers({
   return {
     async openExternalAuth(address) {
       void tokens.prepare() // while the player is in the browser
-      await system.openExternal(address)
+      if (!(await system.openExternal(address))) throw new Error('No browser could be opened')
     },
     drainPendingCallback: () => links.takeSignInLink(),
     tokenExchange: exchange,
