@@ -85,7 +85,12 @@ const captionsPart = createCaptionsPart(host, libraryPart, following.gameWatch.i
 const streamsPart = createStreamsPart(host, libraryPart, obsPart, capturePart)
 const stylesPart = createStylesPart(host, libraryPart, captionsPart, cameraPart)
 const achievements = createAchievements(host, libraryPart, capturePart, streamsPart, stylesPart)
-const shellPart = createShellPart(host, captionsPart, capturePart, { startCommand, quit, stopEverything })
+const shellPart = createShellPart(host, captionsPart, capturePart, {
+  startCommand,
+  quit,
+  onStay: () => process.send?.('staying'),
+  stopEverything,
+})
 const updatesPart = createUpdatesPart(host, capturePart, captionsPart, obsPart, {
   stopEverything,
   exit,
@@ -178,9 +183,15 @@ process.on('SIGTERM', () => void quit())
 process.on('SIGHUP', () => void quit()) // the terminal was closed
 process.on('disconnect', () => void quit()) // the program that started this one has gone, or wants an end
 if (process.connected === false) void quit() // it did so before this line
+process.on('message', (wish) => {
+  if (wish !== 'give-way') return // to a newer version; see `scripts/start.mjs`
+  process.send?.('heard')
+  shellPart.askToQuit()
+})
 if (flags.qaMode) mainWindow.onClosed(() => void quit())
 
 // The start: the window first, then what works behind it.
+process.send?.('running') // `scripts/start.mjs` lets other starts wait until then
 console.log(`[runtime] Overwolf runtime: ${build.isOverwolfRuntime}`)
 if (noteFirstLaunch(app.folders.userData))
   captureActions.record({ action: 'first_launch', appVersion: app.version, locale: app.locale })
@@ -189,7 +200,7 @@ followLink(app.startArguments)
 shellPart.backgroundRun.startTray()
 await shellPart.startAtLogin.applyFirstTime()
 
-mainWindow.onPageLoaded(() => process.send?.('page-loaded')) // `scripts/start.mjs` waits for the first screen
+mainWindow.onPageLoaded(() => process.send?.('page-loaded')) // it waits for the first screen, too
 mainWindow.open({ show: !system.loginItem.openedHidden || !shellPart.backgroundRun.hasTray() })
 runtime.canOpenWindows().catch(async (error: unknown) => {
   if (quitting) return

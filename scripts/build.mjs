@@ -5,6 +5,7 @@ import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, wri
 import { dirname, join, posix, relative } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
+import { isAlive } from './earlier-starts.mjs'
 import { deleteReplaced } from './replaced-files.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
@@ -42,13 +43,13 @@ function stampOf(sources) {
   return createHash('sha256').update(lines.toSorted().join('\n')).digest('hex')
 }
 
-/** A build that takes longer has been broken off, and another process may have its number by then. */
-const LONGEST_BUILD_MS = 300_000
+/** What takes longer has been broken off, and another process may have its number by then. */
+const LONGEST_TURN_MS = 1_200_000
 
-function isBuilding(turnFile) {
+function isTaken(turnFile) {
   try {
     const { mtimeMs } = statSync(turnFile)
-    return process.kill(Number(readFileSync(turnFile, 'utf8')), 0) && Date.now() - mtimeMs < LONGEST_BUILD_MS
+    return isAlive(Number(readFileSync(turnFile, 'utf8')), mtimeMs) && Date.now() - mtimeMs < LONGEST_TURN_MS
   } catch {
     return false
   }
@@ -60,40 +61,59 @@ function takeTurn(turnFile) {
     return true
   } catch (error) {
     if (error.code !== 'EEXIST') throw error
-    if (!isBuilding(turnFile)) rmSync(turnFile, { force: true })
+    if (!isTaken(turnFile)) rmSync(turnFile, { force: true })
     return false
   }
 }
 
-/** Lets one build wait for another. Two at once would overwrite each other's files. */
-async function inTurn(name, build) {
+/** Lets one start, build or installation wait for another. Two at once would get in each other's way. */
+export async function inTurn(name, work) {
   const turnFile = join(root, 'dist', `${name}.building`)
   mkdirSync(dirname(turnFile), { recursive: true })
-  while (!takeTurn(turnFile)) await delay(200)
+  for (let tries = 0; !takeTurn(turnFile); tries += 1) {
+    if (tries === 5) console.log('Waiting for another start, which is installing or building')
+    await delay(200)
+  }
+  const release = () => rmSync(turnFile, { force: true })
+  process.once('exit', release)
   try {
-    return await build()
+    return await work()
   } finally {
-    rmSync(turnFile, { force: true })
+    release()
+    process.off('exit', release)
   }
 }
 
-/** Builds unless the result in `dist` fits its sources already. Returns whether the result is good. */
-async function keepBuilt(name, sources, build, always) {
-  const stampFile = join(root, 'dist', name, '.built-from')
+const stampFileOf = (name) => join(root, 'dist', name, '.built-from')
+/** What the result in `dist` was built from. */
+function builtFrom(name) {
+  const stampFile = stampFileOf(name)
+  return existsSync(stampFile) ? readFileSync(stampFile, 'utf8') : undefined
+}
+/** Tells the build that is there from all others. */
+export const presentBuild = () => `${builtFrom('program')} ${builtFrom('client')}`
+
+/**
+ * Builds unless the result in `dist` fits its sources already. Returns whether the result is good. `before` is called
+ * before a build replaces another, and can prevent that by returning false.
+ */
+async function keepBuilt(name, sources, build, { always = false, before = () => true } = {}) {
   const wantedStamp = () => stampOf([...sources, 'package.json', 'package-lock.json'])
-  const isBuilt = () => !always && existsSync(stampFile) && readFileSync(stampFile, 'utf8') === wantedStamp()
+  const isBuilt = () => !always && builtFrom(name) === wantedStamp()
   if (isBuilt()) return true
   return inTurn(name, async () => {
     if (isBuilt()) return true // by the build that this one has waited for
+    if (!(await before())) return false
     const stamp = wantedStamp()
-    rmSync(stampFile, { force: true }) // an interrupted build leaves some files
+    rmSync(stampFileOf(name), { force: true }) // an interrupted build leaves some files
     if (!(await build())) return false
-    writeFileSync(stampFile, stamp)
+    writeFileSync(stampFileOf(name), stamp)
     return true
   })
 }
 
 function runVite() {
+  console.log('Building the pages, which takes up to a minute')
   const begunMs = Date.now()
   const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js')
   const { status } = spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], {
@@ -134,6 +154,7 @@ function placesOf({ fileName }) {
 }
 
 async function bundlePrograms() {
+  console.log('Building the programs')
   const begunMs = Date.now()
   const { build } = await import('rolldown')
   try {
@@ -155,16 +176,16 @@ async function bundlePrograms() {
   }
 }
 
-export const buildClient = ({ always = false } = {}) =>
+export const buildClient = (options) =>
   keepBuilt(
     'client',
     ['client', 'shared', 'desktop/pages', 'scripts/licences', 'scripts/licences.ts', 'vite.config.ts'],
     runVite,
-    always,
+    options,
   )
 
-export const buildPrograms = ({ always = false } = {}) =>
-  keepBuilt('program', ['desktop', 'shared', 'standins', 'client/i18n', 'scripts/build.mjs'], bundlePrograms, always)
+export const buildPrograms = (options) =>
+  keepBuilt('program', ['desktop', 'shared', 'standins', 'client/i18n', 'scripts/build.mjs'], bundlePrograms, options)
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const built = [await buildPrograms({ always: true }), await buildClient({ always: true })]

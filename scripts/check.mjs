@@ -24,10 +24,16 @@ export function step(name, command, args, { live = false, remedy = '' } = {}) {
   })
 }
 
+/** Checks the types of a project. What it has found out is kept, so that the next time only changes are checked. */
+function checkTypes(name, compiler, project) {
+  const memory = join(root, '.cache', 'types', `${name}.json`)
+  return step(`types of ${name}`, bin(compiler), ['-p', project, '--incremental', '--tsBuildInfoFile', memory])
+}
+
 export const startChecks = () => [
-  step('types of host and service', bin('tsc'), []),
-  step('types of the flows', bin('tsc'), ['-p', 'tests']),
-  step('types of the client', bin('vue-tsc'), ['-p', 'client']),
+  checkTypes('host and service', 'tsc', '.'),
+  checkTypes('the flows', 'tsc', 'tests'),
+  checkTypes('the client', 'vue-tsc', 'client'),
   step('lint', bin('oxlint'), []),
   step('loose ends', bin('tsx'), ['scripts/loose-ends/main.ts']),
   step('format', bin('oxfmt'), ['--check'], { remedy: ': npm run format' }),

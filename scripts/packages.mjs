@@ -18,12 +18,15 @@ const wantedLock = () =>
  */
 export const notePackages = (folder) => writeFileSync(installedLock(folder), wantedLock())
 
-export function installPackages() {
+export function arePackagesInstalled() {
   const file = installedLock(root)
-  if (existsSync(file) && readFileSync(file, 'utf8') === wantedLock()) return
+  return existsSync(file) && readFileSync(file, 'utf8') === wantedLock()
+}
+
+export function installPackages() {
   console.log('Installing packages')
   // `npm ci` would delete all packages first, which a running Kestova may still need. So it only installs from scratch.
-  const how = existsSync(dirname(file)) ? ['install', '--no-save'] : ['ci']
+  const how = existsSync(join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci']
   // The sound models run on the processor. This skips the download of the libraries for graphics cards.
   const env = { ...trustingSystem(), ONNXRUNTIME_NODE_INSTALL: 'skip' }
   // Native packages without a ready build are compiled. If Node's headers are on this machine, they needn't be

@@ -1,7 +1,7 @@
 // Brings a fresh clone, or one whose packages are out of date, to the point where Kestova runs. Plain Node, no packages.
 import { spawnSync } from 'node:child_process'
 import { installSystemPackages } from './install.mjs'
-import { installPackages } from './packages.mjs'
+import { updatePackages } from './update.mjs'
 
 /**
  * The packages that the program and its tests need on Debian: browser, media tool, virtual screen, input and compilers.
@@ -40,4 +40,4 @@ if (process.platform === 'linux' && spawnSync('ffmpeg', ['-version']).error) {
   console.error('Kestova records and edits with ffmpeg. Install it with the package manager of your system.')
   process.exit(1)
 }
-installPackages()
+if (!(await updatePackages())) process.exit(1)

@@ -1,32 +1,30 @@
 // Starts Kestova: the local service, the host and its main window. They end together.
 import { spawn } from 'node:child_process'
-import { createHmac, randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { existsSync, readFileSync } from 'node:fs'
-import { createServer } from 'node:net'
+import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
-import { buildClient, builtProgram, buildPrograms } from './build.mjs'
-import { installPackages } from './packages.mjs'
+import { builtProgram, inTurn, presentBuild } from './build.mjs'
+import { announceStart, findPort, isAlive, isRunning, isServiceRunning, wantedServicePort } from './earlier-starts.mjs'
 import { trustingSystem } from './system-certificates.mjs'
+import { update } from './update.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
-const USUAL_PORT = 4870
 const LOCAL_TWITCH = 'https://127.0.0.1:4871'
 /** Created by the service at its first start. */
 const twitchCertificate = join(root, '.cache', 'twitch', 'certificate.pem')
-/** The service keeps a secret here that only its user can read, and uses it to prove that it is the service. */
-const runningService = join(process.env.KESTOVA_SERVICE_DATA ?? join(root, '.cache', 'service'), 'running')
 /** One Ctrl+C arrives twice, from the terminal and from npm. One that comes later than this is a second one. */
 const SAME_WISH_MS = 1000
 /** How long a restart waits for the earlier start to end. */
 const PREDECESSOR_MS = 10_000
-/** How long the program at the service's port may take to prove itself. */
-const PROOF_MS = 3000
+/** A host that takes longer to react to anything hangs. */
+const HUNG_MS = 15_000
+const given = process.env.KESTOVA_SERVICE_URL
 const startedAt = performance.now()
 const children = []
+let host
 let endingSince
 
 /**
@@ -66,46 +64,13 @@ async function waitForPredecessor() {
   const pid = /^--elevated-relaunch=([1-9]\d*)$/m.exec(process.argv.join('\n'))?.[1]
   if (!pid) return
   const until = performance.now() + PREDECESSOR_MS
-  try {
-    while (performance.now() < until && process.kill(Number(pid), 0)) await delay(100)
-  } catch {
-    // The process has ended.
-  }
-}
-
-/** A free port: the wanted one if possible. 0 takes any. */
-async function findPort(wanted) {
-  const attempt = createServer()
-  const port = await new Promise((found) => {
-    attempt.once('error', () => found(undefined))
-    attempt.listen(wanted, '127.0.0.1', () => found(attempt.address().port))
-  })
-  if (port !== undefined) await new Promise((closed) => attempt.close(closed))
-  return port
-}
-
-/** Checks that the program at that port is really our service. Another user's program there could collect passwords. */
-async function isOwnService(port) {
-  const question = randomUUID()
-  try {
-    const signal = AbortSignal.timeout(PROOF_MS)
-    const answer = await fetch(`http://127.0.0.1:${port}/running/${question}`, { signal, redirect: 'error' })
-    const proof = await answer.json()
-    const secret = readFileSync(runningService, 'utf8')
-    return proof === createHmac('sha256', secret).update(`${port} ${question}`).digest('hex')
-  } catch {
-    return false
-  }
+  while (performance.now() < until && isAlive(Number(pid))) await delay(100)
 }
 
 /** Uses the local service if it is running, otherwise starts it. Its address is known before it has started. */
 async function startLocalService() {
-  const wanted = Number(process.env.KESTOVA_SERVICE_PORT ?? USUAL_PORT)
-  let port = await findPort(wanted)
-  if (port === undefined) {
-    if (await isOwnService(wanted)) return { address: `http://127.0.0.1:${wanted}` }
-    port = await findPort(0) // some other program has the usual one
-  }
+  if (await isServiceRunning()) return { address: `http://127.0.0.1:${wantedServicePort}` }
+  const port = (await findPort(wantedServicePort)) ?? (await findPort(0)) // some other program may have the usual one
   const service = startProgram('standins/service/main', { env: { KESTOVA_SERVICE_PORT: port }, output: 'pipe' })
   service.once('exit', (code) => end(code || 1))
   const hasStarted = new Promise((started) => {
@@ -131,12 +96,40 @@ function startHost(address) {
       process.env.NODE_EXTRA_CA_CERTS ?? (existsSync(twitchCertificate) ? twitchCertificate : undefined),
   }
   const env = { KESTOVA_SERVICE_URL: address, ...(given ? {} : neighbours) }
-  const host = startProgram('desktop/main', { args: process.argv.slice(2), env })
+  host = startProgram('desktop/main', { args: process.argv.slice(2), env })
   host.once('exit', (code) => end(code ?? 1))
-  host.once('message', () => {
-    const seconds = ((performance.now() - startedAt) / 1000).toFixed(1)
-    console.log(`Kestova is ready after ${seconds} s. Its service, and the same client for any browser: ${address}`)
-  })
+}
+
+const hostTells = (wanted) =>
+  new Promise((told) => host.on('message', (message) => message === wanted && told(undefined)))
+
+async function tellWhenReady(address) {
+  await hostTells('page-loaded')
+  const seconds = ((performance.now() - startedAt) / 1000).toFixed(1)
+  console.log(`Kestova is ready after ${seconds} s. Its service, and the same client for any browser: ${address}`)
+}
+
+/** A newer start wants to take this one's place. This ends it, and only returns if the player wants it to go on. */
+async function giveWay() {
+  if (!host?.connected) return new Promise(() => end(0))
+  const hung = setTimeout(() => host.kill('SIGKILL'), HUNG_MS)
+  hostTells('heard').then(() => clearTimeout(hung))
+  host.send('give-way')
+  await hostTells('staying')
+}
+
+/** Returns once another start would find the programs of this one. */
+async function startPrograms() {
+  const { address, hasStarted } = given ? { address: given } : await startLocalService()
+  if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
+    await hasStarted
+    console.log(`There is no display here for Kestova's window. Open ${address} in any browser instead.`)
+    return
+  }
+  if (!existsSync(twitchCertificate)) await hasStarted // programs only load trusted certificates when they start
+  startHost(address)
+  void tellWhenReady(address)
+  await Promise.all([hasStarted, hostTells('running')])
 }
 
 // Whoever reads the output may end first: `npm start | head` must not end Kestova.
@@ -146,15 +139,12 @@ process.on('SIGTERM', interrupt)
 process.on('SIGHUP', interrupt) // the terminal was closed
 
 await waitForPredecessor()
-installPackages() // after an update, a login or a link may be the first to start it
-if (!(await buildPrograms()) || !(await buildClient())) process.exit(1)
-const given = process.env.KESTOVA_SERVICE_URL
-const { address, hasStarted } = given ? { address: given } : await startLocalService()
-
-if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
-  await hasStarted
-  console.log(`There is no display here for Kestova's window. Open ${address} in any browser instead.`)
-} else {
-  if (!existsSync(twitchCertificate)) await hasStarted // programs only load trusted certificates when they start
-  startHost(address)
-}
+// After an update, a login or a link may be the first to start it. If it runs already, only a start by hand replaces it:
+// a link may be the end of a sign-in that the running program waits for.
+const isByHand = !process.argv.some((argument) => argument === '--hidden' || argument.startsWith('kestova-desktop:'))
+if ((isByHand || !(await isRunning())) && !(await update())) process.exit(1)
+await announceStart({ build: presentBuild(), giveWay }).catch((error) => {
+  console.warn(`Later starts will not find this one: ${error.message}`) // nor could they build, if the folder is read-only
+})
+// Of two starts at once, the second must find the first one's service, and not end it with its own.
+await (given ? startPrograms() : inTurn('start', startPrograms))

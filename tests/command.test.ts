@@ -1,13 +1,26 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { TestView } from '../desktop/runtime/test-control.ts'
 import { ensureDisplay } from './display.ts'
+import { openMainPage, until } from './kestova.ts'
+import { signIn } from './sign-in.ts'
 
 let hideDisplay: () => void
 let home: string
@@ -38,8 +51,9 @@ function running(): Map<number, string> {
   return found
 }
 
-function run(environment: Record<string, string>) {
-  const command = spawn(process.execPath, ['scripts/start.mjs'], {
+function run(environment: Record<string, string>, { project = '.', args = [] as string[] } = {}) {
+  const command = spawn(process.execPath, ['scripts/start.mjs', ...args], {
+    cwd: project,
     env: {
       ...process.env,
       HOME: home,
@@ -137,5 +151,94 @@ test.skipIf(process.platform !== 'linux')(
     expect(second.address).toBe(address)
     command.kill('SIGINT')
     await once(command, 'exit')
+  },
+)
+
+test.skipIf(process.platform !== 'linux')('of two starts at once, one goes on with its service', async () => {
+  const probe = createServer().listen(0, '127.0.0.1')
+  await once(probe, 'listening')
+  const { port } = probe.address() as AddressInfo
+  probe.close()
+  const starts = [1, 2].map(() => run({ KESTOVA_SERVICE_PORT: `${port}` }))
+  const ended = starts.map((command) => once(command, 'exit'))
+  await Promise.race(ended)
+  expect(starts.map(({ exitCode }) => exitCode).toSorted()).toEqual([0, null])
+  expect((await fetch(`http://127.0.0.1:${port}`)).ok).toBe(true)
+  for (const command of starts) command.kill('SIGINT')
+  await Promise.all(ended)
+})
+
+const NOT_COPIED = new Set(['.git', '.cache', 'docs', 'node_modules', 'tests'])
+
+/** A copy of the project whose sources can be changed, with a stand-in for npm. */
+function copyProject(npm: string) {
+  const project = join(home, 'project')
+  const packages = join(project, 'node_modules')
+  mkdirSync(packages, { recursive: true })
+  // Node's own copies have slightly other times, so that everything would be built again.
+  execFileSync('cp', ['-a', ...readdirSync('.').filter((name) => !NOT_COPIED.has(name)), project])
+  for (const name of readdirSync('node_modules')) symlinkSync(resolve('node_modules', name), join(packages, name))
+  mkdirSync(join(home, 'bin'))
+  writeFileSync(join(home, 'bin', 'npm'), npm, { mode: 0o755 })
+  return project
+}
+
+test.skipIf(process.platform !== 'linux')(
+  'after an update, a start by hand replaces the running Kestova, unless its player has unsaved work',
+  async () => {
+    const installed = join(home, 'installed')
+    const oldHost = join(home, 'old-host')
+    const project = copyProject(`#!/bin/sh\n[ -d "/proc/$(cat '${oldHost}')" ] || echo alone > '${installed}'\n`)
+    const environment = {
+      KESTOVA_QA: '1',
+      KESTOVA_USER_DATA: join(home, 'user-data'),
+      PATH: `${join(home, 'bin')}:${process.env['PATH']}`,
+    }
+    /** Starts Kestova, once more or for the first time, and collects what it says. */
+    function begin(...args: string[]) {
+      const command = run(environment, { project, args })
+      let said = ''
+      command.stdout.on('data', (words) => (said += words))
+      const find = (words: RegExp) => until(() => words.exec(said)?.[1], `${words}`, 60_000)
+      return { command, find, ended: once(command, 'exit').then(([code]) => ({ code, said })) }
+    }
+
+    mkdirSync(environment.KESTOVA_USER_DATA)
+    writeFileSync(join(environment.KESTOVA_USER_DATA, 'first-launch-reported'), '') // greetings would cover the pages
+    const first = begin()
+    const serviceUrl = await first.find(/Kestova is ready.*(http:\S+)/)
+    const control = await first.find(/\[qa\] control (\S+)/)
+    const page = await openMainPage(environment.KESTOVA_USER_DATA)
+    writeFileSync(oldHost, `${hostOf()}`)
+
+    appendFileSync(join(project, 'desktop', 'main.ts'), `console.log('[test] the new version')\n`)
+    const lock = join(project, 'node_modules', '.installed-lock')
+    rmSync(lock) // a link to the real one
+    writeFileSync(lock, 'of the old version')
+    await signIn({
+      page,
+      serviceUrl,
+      seen: (find) => until(async () => find((await (await fetch(`${control}/view`)).json()) as TestView), 'the host'),
+      startAgain: async (link) => (await begin(link ?? '').ended).code,
+    })
+    await page.goto('http://kestova.localhost/playlists/create')
+    await page.getByRole('textbox', { name: 'Name' }).fill('Half made')
+    const question = page.getByRole('dialog', { name: 'Discard this playlist?' })
+
+    const refused = begin()
+    await question.getByRole('button', { name: 'Keep editing' }).click()
+    expect(await refused.ended).toMatchObject({ code: 1, said: expect.stringContaining('ends now') })
+    expect(existsSync(installed)).toBe(false)
+
+    const second = begin()
+    await question.getByRole('button', { name: 'Discard' }).click()
+    expect(await first.ended).toMatchObject({ code: 0 })
+    await second.find(/(\[test\] the new version)/)
+    await second.find(/(Kestova is ready)/)
+    expect(readFileSync(installed, 'utf8')).toBe('alone\n')
+
+    expect(await begin().ended).toMatchObject({ code: 0, said: expect.stringContaining('running already') })
+    second.command.kill('SIGINT')
+    await second.ended
   },
 )

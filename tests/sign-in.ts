@@ -1,9 +1,11 @@
 import { authorize } from '../standins/service/sign-in-as.ts'
 import type { Kestova } from './kestova.ts'
 
+type Program = Pick<Kestova, 'page' | 'seen' | 'serviceUrl' | 'startAgain'>
+
 /** Answers the sign-in page for the player, and gives the program the link with which the browser returns. */
 export async function answerSignIn(
-  kestova: Pick<Kestova, 'seen' | 'serviceUrl' | 'startAgain'>,
+  kestova: Omit<Program, 'page'>,
   account = 'email|player-mirelle',
   whileInBrowser: () => Promise<unknown> = async () => {},
 ) {
@@ -15,7 +17,7 @@ export async function answerSignIn(
 }
 
 /** Signs in from the prompt of a page that needs an account, and leaves that page again. */
-export async function signIn(kestova: Kestova, account?: string) {
+export async function signIn(kestova: Program, account?: string) {
   const { page } = kestova
   await page.goto('http://kestova.localhost/playlists/create')
   await page.getByRole('dialog').getByRole('button', { name: 'I have an account' }).click()

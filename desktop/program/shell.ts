@@ -16,6 +16,8 @@ import type { Host } from './host.ts'
 interface Program {
   startCommand: readonly string[]
   quit(): Promise<void>
+  /** The player was asked whether it may end, and wants it to go on. */
+  onStay(): void
   /** Ends every service, so that the program can be started anew with other rights. */
   stopEverything(): Promise<void>
 }
@@ -25,7 +27,7 @@ export function createShellPart(
   { runtime, flags, settings, texts, mainWindow, captureActions, isQuitting }: Host,
   { onLanguageChosen, isBurning }: CaptionsPart,
   { following }: CapturePart,
-  { startCommand, quit, stopEverything }: Program,
+  { startCommand, quit, onStay, stopEverything }: Program,
 ) {
   const { app, bridge, dialogs, instance, notices, system, windows } = runtime
 
@@ -47,7 +49,14 @@ export function createShellPart(
       const box = { type: 'question', title, message, detail, buttons: [stay, quitAnyway], cancelButton: 0 } as const
       return (await dialogs.message(box)) === 1
     },
+    onStay,
   })
+  // Signals, and the end of the program that started this one, leave no time to ask.
+  const askToQuit = () =>
+    farewell.before(() => {
+      void mainWindow.current?.close()
+      void quit()
+    })
   const backgroundRun = createBackgroundRun({
     store: settings,
     dialogs,
@@ -63,12 +72,7 @@ export function createShellPart(
     qaMode: flags.qaMode,
     isQuitting,
     onChanged: (isEnabled) => bridge.send(settingsFamily.onBackgroundRun, isEnabled),
-    // Signals, and the program that started this one, leave no time to ask.
-    quit: () =>
-      farewell.before(() => {
-        void mainWindow.current?.close()
-        void quit()
-      }),
+    quit: askToQuit,
   })
   onLanguageChosen(backgroundRun.renameMenu)
   windows.decideClose(MAIN_WINDOW, backgroundRun.decideClose)
@@ -86,6 +90,8 @@ export function createShellPart(
     startAtLogin: createStartAtLogin({ app, loginItem: system.loginItem, store: settings }),
     /** Asks the player about unsaved texts first, if there are any, and then calls `end`. */
     askBefore: farewell.before,
+    /** The same for the end of the program itself. */
+    askToQuit,
     stops: { tray: backgroundRun.stopTray },
     handlers: shellHandlers({
       mainWindow,

@@ -1,7 +1,7 @@
 import { event, request } from './define.ts'
 
-/** "asking" means that the player is asked first, and may decide to stay. */
-export type EndAnswer = 'go' | 'asking'
+/** "asking" means that the player is asked first; "go" or "staying" then tells what they have decided. */
+export type EndAnswer = 'go' | 'asking' | 'staying'
 
 export const windowControls = {
   minimize: request<() => void>('window:minimize'),

@@ -30,10 +30,13 @@ export default function desktop({ router }: AppContext) {
   const { windowControls } = bridge
   windowControls.onEnd(() => {
     if (mustAsk()) void windowControls.answerEnd('asking')
-    void leaveDrafts(() => {
-      leaveField()
-      setTimeout(() => windowControls.answerEnd('go')) // after the field has saved its text
-    })
+    void leaveDrafts(
+      () => {
+        leaveField()
+        setTimeout(() => windowControls.answerEnd('go')) // after the field has saved its text
+      },
+      () => windowControls.answerEnd('staying'),
+    )
   })
   window.addEventListener('beforeunload', leaveField)
   windowControls.onForegroundChange((isInForeground) => (isInForeground ? media.resume() : media.suspend()))

@@ -21,11 +21,17 @@ export type DraftGuard = ReturnType<typeof useDraftGuard>
 /** Of all open editors, the newest last. */
 const guards = new Set<{ leave(go: Leave): unknown; mustWait(): boolean; resume(): void }>()
 
+/** What hears that the player keeps a draft, and so doesn't leave. */
+let onStay: Leave | undefined
+
 /**
  * For a sign-out or the end of the program: asks each open editor in turn, and calls `go` once no draft can be lost any
- * more.
+ * more, or `stay` if the player keeps one.
  */
-export const leaveDrafts = (go: Leave) => [...guards].reduce<Leave>((next, guard) => () => guard.leave(next), go)()
+export function leaveDrafts(go: Leave, stay?: Leave) {
+  onStay = stay
+  return [...guards].reduce<Leave>((next, guard) => () => guard.leave(next), go)()
+}
 
 const loose = new Set<() => boolean>()
 /**
@@ -110,6 +116,8 @@ export function useDraftGuard({
   function stay() {
     keep()
     for (const guard of guards) guard.resume()
+    onStay?.()
+    onStay = undefined
   }
 
   async function untilSaved(): Promise<void> {

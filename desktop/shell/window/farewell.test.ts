@@ -14,6 +14,7 @@ function open({ isPageReady = true, isBurning = false, givesBurnUp = true } = {}
       happened.push('asked about the burn')
       return givesBurnUp
     },
+    onStay: () => void happened.push('stays'),
   })
   return { happened, farewell, end: () => void happened.push('end') }
 }
@@ -21,7 +22,7 @@ function open({ isPageReady = true, isBurning = false, givesBurnUp = true } = {}
 test.each([
   ['has nothing to lose', ['go'], ['asked', 'end']],
   ['asks its player, who gives the draft up', ['asking', 'go'], ['asked', 'window forward', 'end']],
-  ['asks its player, who stays', ['asking'], ['asked', 'window forward']],
+  ['asks its player, who stays', ['asking', 'staying'], ['asked', 'window forward', 'stays']],
   ['hangs', [], ['asked', 'end']],
 ] as const)('a page that %s', async (_, answers, expected) => {
   const { happened, farewell, end } = open()
@@ -39,7 +40,7 @@ test('without a page nobody is asked', () => {
 
 test.each([
   [true, ['asked about the burn', 'end']],
-  [false, ['asked about the burn', 'window forward']],
+  [false, ['asked about the burn', 'stays', 'window forward']],
 ])(
   'captions that are being drawn into a clip are only given up when the player says so: %s',
   async (says, expected) => {

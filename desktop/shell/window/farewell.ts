@@ -23,6 +23,7 @@ export function createFarewell({
   ask,
   isBurning,
   givesBurnUp,
+  onStay,
 }: {
   mainWindow: Pick<MainWindow, 'isPageReady' | 'bringForward'>
   ask: () => void
@@ -30,16 +31,23 @@ export function createFarewell({
   isBurning: () => boolean
   /** Asks the player whether Kestova may end all the same. */
   givesBurnUp: () => Promise<boolean>
+  /** The player wants Kestova to go on. */
+  onStay: () => void
 }): Farewell {
   let wanted: (() => void) | undefined
   let patience: NodeJS.Timeout | undefined
   let isAsking = false
 
+  function stay() {
+    wanted = undefined
+    onStay()
+  }
+
   async function askAboutBurn() {
     isAsking = true
     try {
       if (await givesBurnUp()) return
-      wanted = undefined
+      stay()
       await mainWindow.bringForward()
     } catch (error) {
       console.warn('[captions] could not ask about the burn that the end of Kestova stops', error)
@@ -67,6 +75,7 @@ export function createFarewell({
     },
     async answer(answer) {
       if (answer === 'go') return proceed()
+      if (answer === 'staying') return stay()
       clearTimeout(patience)
       await mainWindow.bringForward()
     },

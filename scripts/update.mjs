@@ -1,0 +1,22 @@
+// Installs and builds what has changed, but never under a Kestova that runs. Uses Node alone until packages are there.
+import { buildClient, buildPrograms, inTurn, presentBuild } from './build.mjs'
+import { makeWay } from './earlier-starts.mjs'
+import { arePackagesInstalled, installPackages } from './packages.mjs'
+
+/** Returns false if a running Kestova still needs the packages that are there. */
+export async function updatePackages() {
+  if (arePackagesInstalled()) return true
+  return inTurn('packages', async () => {
+    if (arePackagesInstalled()) return true // by the start that this one has waited for
+    if (!(await makeWay())) return false
+    installPackages()
+    return true
+  })
+}
+
+/** Returns false if there is nothing good to start, or if an earlier version goes on running. */
+export const update = async () =>
+  (await updatePackages()) &&
+  (await buildPrograms({ before: makeWay })) &&
+  (await buildClient({ before: makeWay })) &&
+  makeWay({ build: presentBuild() }) // `npm test`, for example, may have built a newer one than the one that runs
