@@ -1,5 +1,6 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { findTestBrowser } from './tests/browser.ts'
 import vite from './vite.config.ts'
 
 /** These run real media tools, browsers and recorders, each of which keeps several cores busy. */
@@ -7,7 +8,8 @@ const machineTests = 'desktop/{captions,library,media,platform,runtime,streams,s
 /** Each runs a whole local service, which makes films and pictures. */
 const serviceTests = 'standins/service/**/*.test.ts'
 const browserTests = 'client/**/*.browser.test.ts'
-const executablePath = process.env['CHROMIUM'] ?? '/usr/bin/chromium'
+/** Also for the programs that tests start. */
+const executablePath = (process.env['KESTOVA_BROWSER'] = findTestBrowser())
 
 export default defineConfig({
   ...vite,

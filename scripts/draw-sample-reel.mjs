@@ -1,10 +1,12 @@
-// Draws the sample film for templates: one lap of a kart race, which ends where it begins, so that it can loop.
+// Draws the sample film for templates: one lap of a kart race, which ends where it begins, so that it can loop. Run it
+// with `npx tsx`.
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright'
+import { findTestBrowser } from '../tests/browser.ts'
 
 const root = join(import.meta.dirname, '..')
 const target = join(root, 'client', 'public', 'home-hero')
@@ -252,7 +254,7 @@ async function drawFilm(browser, { name, width, height }, scratch) {
 const scratch = mkdtempSync(join(tmpdir(), 'sample-reel-'))
 mkdirSync(target, { recursive: true })
 const browser = await chromium.launch({
-  executablePath: process.env['CHROMIUM'] ?? '/usr/bin/chromium',
+  executablePath: findTestBrowser(),
   args: ['--enable-unsafe-swiftshader', '--use-angle=swiftshader'],
 })
 const [wide] = [await drawFilm(browser, FILMS[0], scratch), await drawFilm(browser, FILMS[1], scratch)]

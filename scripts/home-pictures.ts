@@ -4,6 +4,7 @@ import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { chromium, type Locator, type Page } from 'playwright'
 import { findGame } from '../standins/service/games/catalogue.ts'
+import { findTestBrowser } from '../tests/browser.ts'
 import { clipsFolderIn, type Kestova, until } from '../tests/kestova.ts'
 
 const PROJECT = join(import.meta.dirname, '..')
@@ -145,7 +146,7 @@ async function placeOf(element: Locator): Promise<Region> {
 /** Takes the scenes with these names, or all of them. */
 export async function takeHomePictures({ page, serviceUrl }: Kestova, wanted: readonly string[] = []) {
   mkdirSync(TARGET, { recursive: true })
-  const browser = await chromium.launch({ executablePath: process.env['CHROMIUM'] ?? '/usr/bin/chromium' })
+  const browser = await chromium.launch({ executablePath: findTestBrowser() })
   const phone = await browser.newPage({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true })
 
   async function take(name: string, cut: Region, widthPx = CARD_PX, from = page) {

@@ -1,12 +1,14 @@
 // Installs the packages that package-lock.json names, unless they are installed already. Uses Node alone, no packages.
+import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { accessSync, constants, existsSync, readFileSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { MEDIA_TOOL_FOR_WINDOWS, runFetching } from './install.mjs'
+import { MEDIA_TOOL_FOR_WINDOWS, runFetching, stop, stopAtObstacle } from './install.mjs'
 import { trustingSystem } from './system-certificates.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
+const packagesFolder = join(root, 'node_modules')
 const installedLock = (folder) => join(folder, 'node_modules', '.installed-lock')
 const wantedLock = () =>
   createHash('sha256')
@@ -18,15 +20,57 @@ const wantedLock = () =>
  */
 export const notePackages = (folder) => writeFileSync(installedLock(folder), wantedLock())
 
-export function arePackagesInstalled() {
+/** What a fresh clone takes until it runs, with what npm keeps in the home folder. */
+const FIRST_BYTES = 1.5e9
+/** On a full disk, npm drops files and says that all went well. */
+const LEFT_BYTES = 20e6
+
+function leftBytes() {
+  const { bavail, bsize } = statfsSync(root)
+  return bavail * bsize
+}
+
+function stopWithoutRoom() {
+  const [left, needed] = [leftBytes(), FIRST_BYTES].map((bytes) => (bytes / 1e9).toFixed(1))
+  stop(`The disk is full: Kestova needs ${needed} GB for its first start, and ${root} has ${left} GB left.`)
+}
+
+/** Also finds what an earlier start as root has left behind. */
+export function checkRights() {
+  const folders = ['node_modules', 'dist', '.cache'].map((name) => join(root, name))
+  for (const folder of folders) {
+    const written = existsSync(folder) ? folder : root
+    try {
+      accessSync(written, constants.W_OK)
+    } catch {
+      stop(`Kestova cannot write to ${written}. Its whole folder must belong to you, on a disk that can be written.`)
+    }
+  }
+}
+
+/**
+ * A package of which there may be no ready build. A start does without it if it can't be compiled, but tests need it.
+ */
+const compiled = join(packagesFolder, 'better-sqlite3')
+
+export function arePackagesInstalled({ isForTests = false } = {}) {
   const file = installedLock(root)
-  return existsSync(file) && readFileSync(file, 'utf8') === wantedLock()
+  const isInstalled = existsSync(file) && readFileSync(file, 'utf8') === wantedLock()
+  return isInstalled && (!isForTests || existsSync(compiled))
+}
+
+const isFirstTime = () => !existsSync(packagesFolder)
+
+/** Ends this process if there is no room for packages. */
+export function checkRoom() {
+  if (leftBytes() < (isFirstTime() ? FIRST_BYTES : LEFT_BYTES)) stopWithoutRoom()
 }
 
 export function installPackages() {
-  console.log('Installing packages')
+  const isFirst = isFirstTime()
+  console.log(`Installing packages${isFirst ? ', which takes some minutes the first time' : ''}`)
   // `npm ci` would delete all packages first, which a running Kestova may still need. So it only installs from scratch.
-  const how = existsSync(join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci']
+  const how = isFirst ? ['ci'] : ['install', '--no-save']
   // The sound models run on the processor. This skips the download of the libraries for graphics cards.
   const env = { ...trustingSystem(), ONNXRUNTIME_NODE_INSTALL: 'skip' }
   // Native packages without a ready build are compiled. If Node's headers are on this machine, they needn't be
@@ -35,11 +79,18 @@ export function installPackages() {
   if (existsSync(join(nodeFolder, 'include', 'node', 'node.h'))) env.npm_config_nodedir ??= nodeFolder
   const isWindows = process.platform === 'win32'
   // On Windows, npm is a batch file, which needs a shell. Node warns of arguments that are apart from its command.
-  const npm = (...args) =>
+  const npm = (start, ...args) =>
     isWindows
-      ? runFetching(['npm', ...args].join(' '), [], { cwd: root, env, shell: true })
-      : runFetching('npm', args, { cwd: root, env })
-  npm(...how, '--prefer-offline', '--loglevel=error')
-  if (isWindows) npm('install', '--no-save', '--loglevel=error', MEDIA_TOOL_FOR_WINDOWS)
+      ? start(['npm', ...args].join(' '), [], { cwd: root, env, shell: true })
+      : start('npm', args, { cwd: root, env })
+  // An installation would ask for each package again, for minutes, before it tells that it doesn't trust the answers.
+  const question = npm(spawnSync, 'ping', '--fetch-retries=0', '--fetch-timeout=10000')
+  stopAtObstacle(String(question.stderr))
+  npm(runFetching, ...how, '--prefer-offline', '--loglevel=error')
+  if (isWindows) npm(runFetching, 'install', '--no-save', '--loglevel=error', MEDIA_TOOL_FOR_WINDOWS)
+  if (leftBytes() < LEFT_BYTES) {
+    rmSync(packagesFolder, { recursive: true }) // npm would take the broken packages for whole ones
+    stopWithoutRoom()
+  }
   notePackages(root)
 }

@@ -1,4 +1,5 @@
 const TRUST_SYSTEM = '--use-system-ca'
+export const canTrustSystem = process.allowedNodeEnvironmentFlags.has(TRUST_SYSTEM)
 
 /**
  * An environment in which Node trusts the system's certificates. Companies and virus scanners that inspect encrypted
@@ -6,6 +7,6 @@ const TRUST_SYSTEM = '--use-system-ca'
  */
 export function trustingSystem() {
   const { env } = process
-  if (!process.allowedNodeEnvironmentFlags.has(TRUST_SYSTEM)) return env
+  if (!canTrustSystem) return env
   return { ...env, NODE_OPTIONS: [env.NODE_OPTIONS, TRUST_SYSTEM].filter(Boolean).join(' ') }
 }

@@ -15,9 +15,10 @@ import {
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { buildClient, buildPrograms } from './build.mjs'
-import { installSystemPackages, MEDIA_TOOL_FOR_WINDOWS, run, runFetching } from './install.mjs'
+import { MEDIA_TOOL_FOR_WINDOWS, provide, run, runFetching } from './install.mjs'
 import { notePackages } from './packages.mjs'
 import { conclude, runTests } from './run-tests.mjs'
+import { needsOfWindowsTests } from './system-needs.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 /**
@@ -151,7 +152,7 @@ function installMachine() {
   writeFileSync(stampFile, stamp)
 }
 
-installSystemPackages(['wine', 'wine64'])
+provide(needsOfWindowsTests, { isStrict: true })
 installMachine()
 if (!(await buildPrograms()) || !(await buildClient())) process.exit(1)
 const runFlows = (name, config) =>

@@ -1,13 +1,15 @@
 // Installs and builds what has changed, but never under a Kestova that runs. Uses Node alone until packages are there.
 import { buildClient, buildPrograms, inTurn, presentBuild } from './build.mjs'
 import { makeWay } from './earlier-starts.mjs'
-import { arePackagesInstalled, installPackages } from './packages.mjs'
+import { arePackagesInstalled, checkRights, checkRoom, installPackages } from './packages.mjs'
 
 /** Returns false if a running Kestova still needs the packages that are there. */
-export async function updatePackages() {
-  if (arePackagesInstalled()) return true
+export async function updatePackages(options) {
+  checkRights()
+  if (arePackagesInstalled(options)) return true
+  checkRoom()
   return inTurn('packages', async () => {
-    if (arePackagesInstalled()) return true // by the start that this one has waited for
+    if (arePackagesInstalled(options)) return true // by the start that this one has waited for
     if (!(await makeWay())) return false
     installPackages()
     return true

@@ -8,6 +8,7 @@ import type { TestView } from '../desktop/runtime/test-control.ts'
 import type { ElectronApi } from '../shared/bridge/index.ts'
 import { messageOf } from '../shared/message-of.ts'
 import { startService, type ServiceOptions } from '../standins/service/service.ts'
+import { findTestBrowser } from './browser.ts'
 import { ensureDisplay } from './display.ts'
 
 const PROJECT = join(import.meta.dirname, '..')
@@ -115,6 +116,7 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
     HOME: home,
     XDG_CONFIG_HOME: join(home, '.config'),
     XDG_DATA_HOME: join(home, '.local', 'share'),
+    KESTOVA_BROWSER: findTestBrowser(),
     KESTOVA_QA: '1',
     KESTOVA_USER_DATA: userData,
     KESTOVA_SERVICE_URL: service.url,

@@ -1,4 +1,3 @@
-import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { LINK_SCHEME } from '../../shared/link-scheme.ts'
@@ -95,11 +94,9 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     if (!executable)
       throw new Error('it needs Chrome, Edge or Chromium, and found none. Install one, or name it in KESTOVA_BROWSER.')
     if (!(await display.isThere())) throw new Error('There is no display to open windows on')
-    const profileFolder = join(folders.userData, 'browser')
-    mkdirSync(profileFolder, { recursive: true })
     const browser = await startBrowser({
       executable,
-      profileFolder,
+      profileFolder: join(folders.userData, 'browser'),
       proxyPort: pages.port,
       openToTests: isTestRun,
       extraFlags: isTestRun ? (process.env['KESTOVA_BROWSER_FLAGS'] ?? '').split(' ').filter(Boolean) : [],

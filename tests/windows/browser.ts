@@ -3,8 +3,8 @@ import { type AddressInfo, createServer, type Socket } from 'node:net'
 import type { Readable, Writable } from 'node:stream'
 import { rootFlags } from '../../desktop/runtime/browser/browser-process.ts'
 import { display } from '../../desktop/runtime/browser/display-by-system.ts'
-import { findBrowser } from '../../desktop/runtime/browser/find-browser.ts'
 import { startAgain } from '../../desktop/runtime/browser/second-start.ts'
+import { findTestBrowser } from '../browser.ts'
 import { startBound } from '../display.ts'
 import { browserForWindows, fromWindows, toWindows } from './wine.ts'
 
@@ -19,7 +19,7 @@ export interface BrowserForWindows {
 
 /** Starts Chromium whenever the program on Wine starts its `chrome.exe`. */
 export async function openBrowserForWindows(): Promise<BrowserForWindows> {
-  const chromium = findBrowser() ?? 'chromium'
+  const chromium = findTestBrowser()
   let running = new AbortController()
 
   function start(program: Socket, given: readonly string[], firstWords: Buffer) {

@@ -6,6 +6,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { processGroups } from '../../processes/process-groups.ts'
 import { createDevtools, type Devtools } from './devtools.ts'
 import { display } from './display-by-system.ts'
+import { profileFolderFor } from './find-browser.ts'
 import { startAgain } from './second-start.ts'
 
 export interface BrowserProcess {
@@ -103,7 +104,8 @@ function realProgram(pid: number, executable: string) {
 }
 
 /** Starts the browser without a window. It ends by itself when this process does, because the pipe ends then. */
-export async function startBrowser(options: BrowserOptions): Promise<BrowserProcess> {
+export async function startBrowser(given: BrowserOptions): Promise<BrowserProcess> {
+  const options = { ...given, profileFolder: profileFolderFor(given.executable, given.profileFolder) }
   prepareProfile(options.profileFolder)
   for (let attempt = 1; ; attempt++) {
     const browser = await tryStart(options)
