@@ -18,8 +18,9 @@ export default defineConfig({
   server: { ...vite.server, watch: { ignored: ['**/.cache/**'] } },
   test: {
     silent: 'passed-only',
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    // Only for tests that would never end.
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
     // What must come true gets more than one second: on a busy machine a correct program is slow.
     expect: { poll: { timeout: 30_000 } },
     setupFiles: ['scripts/patient-tests.ts'],
@@ -47,7 +48,6 @@ export default defineConfig({
           name: 'machine',
           include: [machineTests],
           environment: 'node',
-          testTimeout: 120_000,
           maxWorkers: 3,
           sequence: { groupOrder: 2 },
         },
@@ -89,7 +89,6 @@ export default defineConfig({
           include: ['tests/*.test.ts'],
           globalSetup: ['scripts/build-for-flows.mjs'],
           environment: 'node',
-          testTimeout: 120_000,
           maxWorkers: 2, // each flow runs a whole program with a browser of its own
           sequence: { groupOrder: 3 },
         },

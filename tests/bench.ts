@@ -9,6 +9,7 @@ import { measureRecorder } from '../desktop/platform/recorder/measure-recorder.t
 import { ensureDisplay } from './display.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 import { measurePlay } from './measure-play.ts'
+import { measureScrolling } from './measure-scrolling.ts'
 import { measureWindow } from './measure-window.ts'
 
 /** Prints how fast and how large the program is, beside the figures that it should keep to. */
@@ -16,6 +17,12 @@ const rows: { figure: string; measured: string; hold: string }[] = []
 const note = (figure: string, measured: string, hold: string) => rows.push({ figure, measured, hold })
 const ms = (value: number) => `${value < 10 ? value.toFixed(2) : Math.round(value)} ms`
 const kB = (bytes: number) => `${(bytes / 1000).toFixed(1)} kB`
+/** The median, and in brackets the time that 95 of 100 keep to. */
+function usual(times: readonly number[]) {
+  const sorted = times.toSorted((a, b) => a - b)
+  const at = (share: number) => ms(sorted[Math.floor(sorted.length * share)] ?? 0)
+  return `${at(0.5)} (${at(0.95)})`
+}
 
 /** The time from the command to the first screen. Measures the second of two starts. */
 async function measureStart() {
@@ -39,19 +46,17 @@ async function measureStart() {
   return taken
 }
 
-/** The median and the slowest time of many small requests, leaving out the slowest few. */
-async function measureBridge(kestova: Kestova) {
-  const times = await kestova.page.evaluate(async () => {
+/** How long each of many small requests takes. */
+const measureBridge = ({ page }: Kestova) =>
+  page.evaluate(async () => {
     const measured: number[] = []
     for (let round = 0; round < 550; round += 1) {
       const start = performance.now()
       await electronAPI.isInGame()
       measured.push(performance.now() - start)
     }
-    return measured.slice(50).toSorted((a, b) => a - b)
+    return measured.slice(50)
   })
-  return { median: times[250] ?? 0, most: times[475] ?? 0 }
-}
 
 /** How much the page loads, compressed, before its first screen is complete: scripts, and the texts of one language. */
 async function measureFirstLoad({ page }: Kestova) {
@@ -79,9 +84,12 @@ note('scripts before the first screen', kB(firstLoad.scripts), 'under 260 kB')
 note('texts before the first screen', kB(firstLoad.texts), 'under 25 kB')
 const bridge = await measureBridge(kestova)
 await kestova.stop()
-note('one bridge request (95 of 100)', `${ms(bridge.median)} (${ms(bridge.most)})`, 'under 2 ms')
+note('one bridge request (95 of 100)', usual(bridge), 'under 2 ms')
 const left = await measureWindow()
 note('left of 30 opened and closed clips', `${left.nodes} nodes, ${kB(left.bytes)}`, 'no nodes, under 500 kB')
+const { scrolling, searching } = await measureScrolling()
+note('a frame while 10,000 clips scroll (95 of 100)', usual(scrolling), 'under 17 ms')
+note('the longest while they are searched and grouped', ms(Math.max(...searching)), 'under 50 ms')
 
 const library = await benchLibrary()
 note('list 10,000 clips', ms(library.listMs), 'under 50 ms')

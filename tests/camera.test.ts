@@ -9,7 +9,6 @@ import type { LibraryClip } from '../shared/records/library.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 
 const SCREEN = { width: 1920, height: 1080 }
-vi.setConfig({ testTimeout: 180_000 })
 
 let desktop: TestDesktop
 let kestova: Kestova
@@ -39,7 +38,7 @@ beforeEach(async () => {
   await eventually(() => spawnSync('xdotool', fillScreen).status === 0) // it may not have its frame yet
 })
 
-const eventually = <T>(find: () => T | Promise<T>) => vi.waitUntil(find, { timeout: 150_000, interval: 200 })
+const eventually = <T>(find: () => T | Promise<T>) => vi.waitUntil(find, { timeout: 240_000, interval: 200 })
 
 /** The files that the camera has recorded. */
 const footage = () => {

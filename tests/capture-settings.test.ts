@@ -8,8 +8,6 @@ import { startTestDesktop, type TestDesktop } from '../desktop/platform/test/tes
 import type { LibraryClip } from '../shared/records/library.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 
-vi.setConfig({ testTimeout: 120_000 })
-
 let desktop: TestDesktop
 let kestova: Kestova
 

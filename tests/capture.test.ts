@@ -12,7 +12,6 @@ const GAME = 'Kestova Sample Game'
 const SPOKEN_HZ = 3_000
 /** Longer than the reminder takes to appear. */
 const REMINDER_MS = 5_000
-vi.setConfig({ testTimeout: 120_000 })
 
 let desktop: TestDesktop
 let kestova: Kestova
@@ -58,7 +57,7 @@ const armedGame = () => kestova.page.evaluate(() => electronAPI.getArmedGame())
 
 async function endGame() {
   game.kill()
-  await expect.poll(armedGame, { timeout: 30_000 }).toBeNull()
+  await expect.poll(armedGame).toBeNull()
 }
 
 /** The clips with this title, once there are any. The game goes on, so more may follow. */
@@ -107,20 +106,17 @@ test('a game in front is recorded, the clip key saves one clip, and three quick 
 
 test('nothing is recorded after a game, and the reminder stays away once it is turned off', async () => {
   const hasBanner = async () => (await kestova.view()).windows.some(({ name }) => name.includes('banner'))
-  async function isReminded() {
-    startGame()
-    await eventually(armedGame)
-    const seen = vi.waitUntil(hasBanner, { timeout: REMINDER_MS, interval: 100 })
-    const wasSeen = await seen.catch(() => false)
-    await endGame()
-    return wasSeen
-  }
-  expect(await isReminded()).toBe(true)
+  startGame()
+  await eventually(hasBanner)
+  await endGame()
 
   const { page } = kestova
   await page.getByRole('button', { name: 'Settings', exact: true }).click()
   await page.getByRole('button', { name: 'In-game overlay' }).click()
   await page.getByRole('switch', { name: 'In-game post banner', checked: true }).click()
   await page.getByRole('switch', { name: 'In-game post banner', checked: false }).waitFor()
-  expect(await isReminded()).toBe(false)
+  startGame()
+  await eventually(armedGame)
+  await expect(vi.waitUntil(hasBanner, REMINDER_MS)).rejects.toThrow('Timed out')
+  await endGame()
 })

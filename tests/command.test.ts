@@ -91,7 +91,7 @@ test.skipIf(process.platform !== 'linux').each([
   const gone = once(command, 'exit')
   end(command)
   await gone
-  await vi.waitFor(() => expect([...running().values()]).toEqual([]), 15_000)
+  await vi.waitFor(() => expect([...running().values()]).toEqual([]))
 })
 
 test.skipIf(process.platform !== 'linux')('Kestova starts at the next login, and when a link is opened', async () => {
@@ -120,7 +120,7 @@ test.skipIf(process.platform !== 'linux')('Kestova starts and ends as usual when
   command.stdout.destroy()
   command.stderr.destroy()
   // The host prints several lines before it starts to read the keyboard, and some after that.
-  await vi.waitFor(() => expect([...running().values()].join()).toContain('key-hook-process'), 30_000)
+  await vi.waitFor(() => expect([...running().values()].join()).toContain('key-hook-process'))
   expect(hostOf()).toBeGreaterThan(0)
   command.kill('SIGINT')
   expect(await once(command, 'exit')).toEqual([0, null])

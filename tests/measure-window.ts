@@ -1,25 +1,14 @@
-import { copyFileSync, mkdirSync } from 'node:fs'
-import { join } from 'node:path'
-import { makeClip } from '../desktop/library/test/library-fixture.ts'
+import { makeManyClips } from '../desktop/library/test/library-fixture.ts'
 import { passFirstVisits } from './first-visit.ts'
 import { clipsFolderIn, startKestova } from './kestova.ts'
 
 /** As many as fit on the screen. */
 const CLIPS = 6
 const TURNS = 30
-const FIRST_CLIP_MS = 1_700_000_000_000
-const clipName = (index: number) => `kestova-clip-${FIRST_CLIP_MS + index * 60_000}.mp4`
-
-async function layClips(home: string) {
-  const folder = clipsFolderIn(home)
-  mkdirSync(folder, { recursive: true })
-  const sample = await makeClip(join(home, 'sample.mp4'), { seconds: 1 })
-  for (let index = 0; index < CLIPS; index += 1) copyFileSync(sample, join(folder, clipName(index)))
-}
 
 /** How much the window grows when thirty clips are opened and closed one after another. */
 export async function measureWindow() {
-  const kestova = await startKestova({ prepare: layClips })
+  const kestova = await startKestova({ prepare: (home) => makeManyClips(clipsFolderIn(home), CLIPS) })
   try {
     const { page } = kestova
     await passFirstVisits(page)

@@ -7,7 +7,6 @@ import { passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 
 const CLIPS = 5
-vi.setConfig({ testTimeout: 180_000 })
 
 let desktop: TestDesktop
 let kestova: Kestova

@@ -45,7 +45,7 @@ test('sharing a clip right after a trim shares the trimmed one, by link and to f
   })
   const sheet = page.getByRole('dialog', { name: 'Share clip' })
   const link = sheet.getByRole('textbox', { name: 'Share link' })
-  await expect.poll(() => link.inputValue(), { timeout: 20_000 }).toContain('/clips/shared/')
+  await expect.poll(() => link.inputValue()).toContain('/clips/shared/')
   const address = await link.inputValue()
   await sheet.getByRole('checkbox', { name: 'halvard' }).click()
   await sheet.getByRole('button', { name: /^Share/ }).click()
@@ -88,7 +88,7 @@ test('a trimmed clip is posted trimmed or not at all, and the post’s text is k
   await page.reload()
   await page.getByText('All that you need to see').waitFor()
 
-  await fetch(`${serviceUrl}/__test/disturb`, { method: 'DELETE' })
+  await kestova.control('calm', {})
   await page.getByRole('button', { name: 'Retry' }).click()
   await page.getByText('Posted to your feed').waitFor()
   const posts = await callAs(serviceUrl, 'GET /api/posts/by-user/player-mirelle')

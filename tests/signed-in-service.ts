@@ -42,6 +42,8 @@ export async function startSignedInService(player = 'mirelle') {
     call,
     /** Makes the next answers of a route late, refused or cut off. */
     disturb: (route: string, how: object) => call('POST', '/__test/disturb', { route, ...how }),
+    /** Ends that, and answers those that wait. */
+    calm: () => call('POST', '/__test/calm'),
     requests: () =>
       call<{ route: string; status: number; body?: Record<string, unknown> }[]>('GET', '/__test/requests'),
     clip: (id: string) => call<SentClip>('GET', `/api/cloud-clips/${id}`),

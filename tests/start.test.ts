@@ -32,11 +32,13 @@ test('a guest signs in through the browser, gets the wanted page, and stays sign
   await kestova.restart({
     async meanwhile() {
       await kestova.control('expire-tokens', { refreshTokens: true })
-      // The notice closes by itself, so the answer is delayed until the test can see it.
-      await kestova.control('disturb', { route: 'POST /identity/oauth/token', delayMs: 2000 })
+      // The notice closes by itself, so the answer is delayed until the test looks for it.
+      await kestova.control('disturb', { route: 'POST /identity/oauth/token', delayMs: 60_000 })
     },
   })
-  await kestova.page.getByText("You've been signed out. Sign in again to post.").waitFor()
+  const told = kestova.page.getByText("You've been signed out. Sign in again to post.").waitFor()
+  await kestova.control('calm', {})
+  await told
   expect(await storedTokens()).toBeUndefined()
 })
 

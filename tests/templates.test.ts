@@ -34,7 +34,7 @@ beforeAll(async () => {
   await passFirstVisits(kestova.page)
   await signIn(kestova, 'email|player-rookandrye') // has no templates, so the built-in ones are offered
   await openClipsSignedIn(kestova.page)
-}, 120_000)
+})
 afterAll(() => kestova?.stop())
 
 test('a clip gets its triple kill in the Neon style, even if the page is left and reloaded meanwhile', async () => {
@@ -68,7 +68,7 @@ test('a clip gets its triple kill in the Neon style, even if the page is left an
   const styled = join(kestova.clipsFolder, name)
   // A point on the large violet "3".
   expect([1, 3, 6].map((sec) => colorAt(styled, sec, 646, 324))).toEqual(['red', 'magenta', 'red'])
-}, 180_000)
+})
 
 test('a new template is built on the canvas, and keeps what was written into its file by hand', async () => {
   const { page } = kestova

@@ -41,7 +41,7 @@ test('a signed update is downloaded from the feed and replaces the running progr
     const told = page.getByText('Kestova will close and reopen on 99.0.').waitFor()
     expect(await page.evaluate(() => electronAPI.updater.install())).toBe(true)
     await told
-    await vi.waitUntil(() => existsSync(started), { timeout: 10_000 })
+    await vi.waitUntil(() => existsSync(started))
     expect(readFileSync(started, 'utf8')).toMatch(/^--silent --after=\d+ --restart\n$/)
   } finally {
     await kestova.stop()

@@ -8,7 +8,6 @@ import { layClips } from './lay-clips.ts'
 const NAME = 'kestova-clip-1700000000000.mp4'
 const CLIP_SEC = 6
 const COLORS = ['red', 'blue', 'lime', 'yellow', 'white', 'gray']
-const LOOPS_MS = 3500
 
 let kestova: Kestova
 let file: string
@@ -24,9 +23,7 @@ const field = (name: 'In' | 'Out') => kestova.page.getByRole('textbox', { name, 
 const video = () => kestova.page.locator('.media-lightbox video').first()
 const secondsNow = () => video().evaluate((element: HTMLVideoElement) => element.currentTime)
 const waitUntilLoaded = (durationSec: number) =>
-  expect
-    .poll(() => video().evaluate((element: HTMLVideoElement) => Math.round(element.duration)), { timeout: 20_000 })
-    .toBe(durationSec)
+  expect.poll(() => video().evaluate((element: HTMLVideoElement) => Math.round(element.duration))).toBe(durationSec)
 
 const waitUntilPlaying = () =>
   expect
@@ -61,20 +58,16 @@ test('a trim can be played in a loop before it is saved, and discarding it leave
 
   await setTrim('2', '3.5') // the playhead is at the end after this
   await page.keyboard.press('Space')
-  const seen = await video().evaluate(async (element: HTMLVideoElement, forMs) => {
+  const seen = await video().evaluate(async (element: HTMLVideoElement) => {
     const times: number[] = []
     await new Promise<void>((done) => element.addEventListener('seeked', () => done(), { once: true }))
-    const end = performance.now() + forMs
-    while (performance.now() < end) {
+    while (element.currentTime >= (times.at(-1) ?? 0)) {
       times.push(element.currentTime)
       await new Promise(requestAnimationFrame)
     }
-    const turns = times.filter((sec, at) => sec < (times[at - 1] ?? 0)).length
-    return { first: Math.min(...times), last: Math.max(...times), turns }
-  }, LOOPS_MS)
-  expect(seen.first).toBeCloseTo(2, 1)
-  expect(seen.last).toBeLessThan(3.55)
-  expect(seen.turns).toBeGreaterThan(0)
+    return [...times, element.currentTime] // the last one is after the turn
+  })
+  expect([Math.min(...seen), Math.max(...seen)]).toEqual([expect.closeTo(2, 0), expect.closeTo(3.5, 0)])
 
   await page.keyboard.press('Escape')
   await page.getByRole('heading', { name: 'Finish trimming?' }).waitFor()

@@ -2,12 +2,10 @@ import { execFileSync } from 'node:child_process'
 import { cpSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findMediaTool } from '../desktop/media/tool/media-tool.ts'
 import { startTestDesktop, type TestDesktop } from '../desktop/platform/test/test-desktop.ts'
 import { type Kestova, startKestova } from './kestova.ts'
-
-vi.setConfig({ testTimeout: 120_000 })
 
 const PROJECT = join(import.meta.dirname, '..')
 /** "Kestova, clip that", said by a synthetic voice. */
@@ -68,6 +66,6 @@ test('saying the phrase twice in a row saves one clip, and without a game nothin
   expect(await clips()).toHaveLength(1)
 
   game.kill()
-  await expect.poll(status, { timeout: 30_000 }).toBe('waiting')
+  await expect.poll(status).toBe('waiting')
   expect(await isListening()).toBe(false)
 })

@@ -94,7 +94,7 @@ test('at 768 px the rail becomes the capsule, whose words go after a while', asy
   await page.viewport(768, 800)
   const capsule = await element('.capsule')
   expect(capsule.textContent).toContain('Explore')
-  await vi.waitFor(() => expect(capsule.className).toContain('condensed'), 4000)
+  await vi.waitFor(() => expect(capsule.className).toContain('condensed'))
   window.dispatchEvent(new Event('wheel'))
   await vi.waitFor(() => expect(capsule.className).not.toContain('condensed'))
 })

@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { h, ref } from 'vue'
 import '../style.css'
 import { testI18n } from '../test/i18n.ts'
+import { recordVideo } from '../test/record-video.ts'
 import InfiniteScroll from './InfiniteScroll.vue'
 import KestovaCarousel from './KestovaCarousel.vue'
 import KestovaVideo from './KestovaVideo.vue'
@@ -13,26 +14,6 @@ afterEach(() => {
   for (const unmount of unmounts.splice(0)) unmount()
   document.body.replaceChildren()
 })
-
-/** Records one second of a green square. The canvas must be part of the page, otherwise nothing is recorded. */
-async function recordVideo() {
-  const canvas = document.createElement('canvas')
-  document.body.append(canvas)
-  const context = canvas.getContext('2d')
-  const recorder = new MediaRecorder(canvas.captureStream())
-  const recorded = new Promise<Blob>((resolve) => {
-    recorder.addEventListener('dataavailable', ({ data }) => resolve(data))
-  })
-  recorder.start()
-  for (let frame = 0; frame < 20; frame += 1) {
-    if (context) context.fillStyle = `rgb(0 ${frame * 10} 0)`
-    context?.fillRect(0, 0, canvas.width, canvas.height)
-    await new Promise((resolve) => setTimeout(resolve, 50))
-  }
-  recorder.stop()
-  canvas.remove()
-  return URL.createObjectURL(await recorded)
-}
 
 test('a video loads when it comes near the window, and replaces its placeholder', async () => {
   const src = await recordVideo()

@@ -48,7 +48,7 @@ test('items can be sorted with the keys and by dragging, which scrolls a long li
     press('pointermove', 185 + (++moves % 2)) // a finger never rests completely still
     expect(scroller.scrollTop + scroller.clientHeight).toBe(scroller.scrollHeight)
     expect(texts().at(-1)).toBe('item 2')
-  }, 10_000)
+  })
   press('pointerup', 185)
   await vi.waitFor(() => expect(shown.props('modelValue').at(-1)).toBe('item 2'))
   expect(texts()).toEqual(shown.props('modelValue'))

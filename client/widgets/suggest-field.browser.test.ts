@@ -52,9 +52,9 @@ const options = page.getByRole('option')
 
 test('only results for the current text are offered, and Escape closes only the list', async () => {
   const field = show()
-  await userEvent.type(field, 'ho')
+  await userEvent.fill(field, 'ho')
   await searchesAre('ho')
-  await userEvent.type(field, 'l')
+  await userEvent.fill(field, 'hol')
   await searchesAre('ho', 'hol')
   searches[1]?.found([option('Hollow Reach'), option('Holdfast')])
   searches[0]?.found([option('Horizon')])
@@ -77,7 +77,7 @@ test('only results for the current text are offered, and Escape closes only the 
 
 test('a failed search can be repeated by keyboard alone, and by typing its text again', async () => {
   const field = show()
-  await userEvent.type(field, 'hol')
+  await userEvent.fill(field, 'hol')
   await searchesAre('hol')
   searches[0]?.failed(new Error('offline'))
   await expect.element(options).toHaveTextContent('Try again')
@@ -86,7 +86,7 @@ test('a failed search can be repeated by keyboard alone, and by typing its text 
   searches[1]?.found([])
   await expect.element(page.getByRole('status')).toHaveTextContent('No matches for “hol”')
   await userEvent.clear(field)
-  await userEvent.type(field, 'hol')
+  await userEvent.fill(field, 'hol')
   await searchesAre('hol', 'hol', 'hol')
 })
 

@@ -4,15 +4,17 @@ import { expect, test } from 'vitest'
 import { moveFilm, whileLocked } from './move-file.ts'
 import { newTempFolder } from './test/temp-folder.ts'
 
-const HELD_MS = 1_000
+/** As many as are made in a second. */
+const TRIES_IN_VAIN = 6
 
 test.each([
   ['waited for with patience', { isPatient: true }, 'done'],
   ['else given up soon', {}, 'EBUSY'],
 ])('a file that others hold for a second is %s', async (_, patience, outcome) => {
-  const letGoAt = Date.now() + HELD_MS
+  let tries = 0
   const attempt = async () => {
-    if (Date.now() < letGoAt) throw Object.assign(new Error('held'), { code: 'EBUSY' })
+    tries += 1
+    if (tries <= TRIES_IN_VAIN) throw Object.assign(new Error('held'), { code: 'EBUSY' })
     return 'done'
   }
   expect(await whileLocked(attempt, patience).catch(({ code }: { code: string }) => code)).toBe(outcome)

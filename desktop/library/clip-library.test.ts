@@ -24,8 +24,6 @@ import type { ClipLibrary } from './clip-library.ts'
 import { noStreamVods } from './sources/vod-clips.ts'
 import { createPlayer, ffmpeg, filesBelow, makeClip, nameOf, type Player } from './test/library-fixture.ts'
 
-vi.setConfig({ testTimeout: 30_000 }) // the media tool shares the machine
-
 const NAME = 'kestova-clip-1700000000000.mp4'
 const samples = createPlayer()
 const short = samples.at('short.mp4')
@@ -72,7 +70,7 @@ test('a clip dropped into the folder is listed, and the client hears of it witho
   const changed = vi.fn<() => void>()
   library.onLibraryChanged(changed)
   put(short)
-  await vi.waitFor(() => expect(changed).toHaveBeenCalled(), 5000)
+  await vi.waitFor(() => expect(changed).toHaveBeenCalled())
   expect(library.getClips()).toMatchObject([
     { title: 'Untitled', game: 'Kestova', capturedAt: '2023-11-14T22:13:20.000Z', durationSec: 2, sourceId: 'kestova' },
   ])
@@ -282,7 +280,7 @@ test('a second trim knows the clip as the first one left it', async () => {
     const trim = await library.trimClip(id, 10, 12)
     expect(trim).not.toMatchObject({ message: 'trim already in progress' })
     return trim
-  }, 20_000)
+  })
   expect(await first).toMatchObject({ ok: true })
   expect(await second).toEqual({ ok: false, message: 'invalid trim range' })
   expect(await readMp4Duration(filePath)).toBeCloseTo(2, 1)
@@ -615,7 +613,7 @@ test.each(['closed', 'running'])('clips that are sorted and renamed while Kestov
   await vi.waitFor(() => {
     expect(clipAt('two.mp4')).toMatchObject({ ...one, muted: false })
     expect(clipAt('Best/one.mp4')).toMatchObject({ ...two, muted: true })
-  }, 5000)
+  })
   expect(library.getClips()).toHaveLength(2)
   for (const [name, original] of [
     ['two.mp4', short],
@@ -633,7 +631,7 @@ test('a clip that is moved in the middle of an edit is not edited, and keeps wha
   await vi.waitFor(() => expect(anyMediaJobRunning()).toBe(true))
   sort({ [NAME]: 'Best/clip.mp4' })
   expect(await trim).toMatchObject({ ok: false })
-  await vi.waitFor(() => expect(library.getClips()).toMatchObject([{ title: 'Mine', hasOriginal: false }]), 5000)
+  await vi.waitFor(() => expect(library.getClips()).toMatchObject([{ title: 'Mine', hasOriginal: false }]))
   expect(filesBelow(player.folders.clips)).toEqual([join('Best', 'clip.mp4')])
   expect(existsSync(filePath)).toBe(false)
 })

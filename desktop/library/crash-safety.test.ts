@@ -32,7 +32,7 @@ beforeAll(async () => {
     },
   })
   writeFileSync(samples.at('package.json'), '{ "type": "module" }')
-}, 30_000)
+})
 afterAll(samples.remove)
 
 async function prepare(name: EditName): Promise<Player> {

@@ -1,9 +1,9 @@
 import { execFile } from 'node:child_process'
-import { linkSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { promisify } from 'node:util'
 import { argList } from '../media/tool/arg-list.ts'
 import { lowerPriority } from '../processes/start-process.ts'
-import { createPlayer, ffmpeg, makeClip } from './test/library-fixture.ts'
+import { createPlayer, ffmpeg, makeClip, makeManyClips } from './test/library-fixture.ts'
 
 const CLIPS = 10_000
 const ROUNDS = 5
@@ -30,10 +30,8 @@ const median = (values: readonly number[]) => values.toSorted((a, b) => a - b)[v
 async function benchList() {
   const player = createPlayer()
   try {
-    const sample = await makeClip(player.at('sample.mp4'), { seconds: 1 })
-    mkdirSync(player.folders.clips, { recursive: true })
-    const names = Array.from({ length: CLIPS }, (_, index) => `kestova-clip-${1_700_000_000_000 + index * 60_000}.mp4`)
-    for (const name of names) linkSync(sample, player.clip(name))
+    await makeManyClips(player.folders.clips, CLIPS)
+    const names = readdirSync(player.folders.clips)
     const clips = Object.fromEntries(names.map((name) => [name, { title: `The title of ${name}`, game: 'Halo' }]))
     writeFileSync(player.at('userData', 'kestova-clip-index.json'), JSON.stringify({ version: 1, clips }))
 

@@ -13,8 +13,6 @@ import { nodeCommand } from '../processes/node-command.ts'
 import { createLineSplitter, locateSidecar, stopAndWait } from './sidecar-process.ts'
 import { startTestDesktop, type TestDesktop } from './test/test-desktop.ts'
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 40_000 })
-
 let desktop: TestDesktop
 let opened: Desktop
 beforeAll(async () => {
@@ -53,10 +51,10 @@ test('the sample game is noticed, its match plays along, and its end is told', a
   packages.overlay?.registerGames({ all: true })
 
   const game = startSampleGame()
-  await vi.waitFor(() => expect(heard).toContain('detected 21640'), 30_000)
+  await vi.waitFor(() => expect(heard).toContain('detected 21640'))
   expect(packages.overlay?.getActiveGameInfo()?.gameWindowInfo?.size).toEqual({ width: 960, height: 540 })
   game.kill()
-  await vi.waitFor(() => expect(heard).toContain('overlay exit true'), 10_000)
+  await vi.waitFor(() => expect(heard).toContain('overlay exit true'))
   expect(heard).toEqual([
     'ready gep',
     'ready overlay',
@@ -86,15 +84,15 @@ test('of two running games the one counts that the player is in', async () => {
   overlay?.registerGames({ all: true })
 
   const sample = startSampleGame()
-  await vi.waitFor(() => expect(heard).toEqual(['Kestova Sample Game']), 20_000)
+  await vi.waitFor(() => expect(heard).toEqual(['Kestova Sample Game']))
   const picture = ['-f', 'lavfi', '-i', 'testsrc2', '-window_title', 'Space Race™ (DX12) - Menu']
   const other = desktop.run('env', 'SteamAppId=42', 'ffplay', '-v', 'quiet', ...picture)
-  await vi.waitFor(() => expect(heard.at(-1)).toBe('Space Race'), 20_000)
+  await vi.waitFor(() => expect(heard.at(-1)).toBe('Space Race'))
   execFileSync('wmctrl', ['-a', 'Kestova Sample Game'])
-  await vi.waitFor(() => expect(heard).toHaveLength(3), 20_000)
+  await vi.waitFor(() => expect(heard).toHaveLength(3))
   sample.kill()
   const endedAtMs = performance.now()
-  await vi.waitFor(() => expect(heard).toHaveLength(5), 20_000)
+  await vi.waitFor(() => expect(heard).toHaveLength(5))
   expect(performance.now() - endedAtMs).toBeGreaterThan(2_500) // time for a last clip of it
   expect(heard.slice(2)).toEqual(['Kestova Sample Game', 'Space Race', 'Kestova Sample Game ended'])
   await stopAndWait(other, 2_000)
@@ -128,7 +126,7 @@ test('the capture sidecar answers for real windows', async () => {
     const foreground = await ask({ cmd: 'foreground' })
     expect(foreground).toMatchObject({ type: 'foreground', isGame: true })
     return foreground as Extract<SidecarReply, { type: 'foreground' }>
-  }, 30_000)
+  })
   expect(inFront).toMatchObject({
     processName: SAMPLE_GAME,
     title: 'Kestova Sample Game',

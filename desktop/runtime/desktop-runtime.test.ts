@@ -18,8 +18,6 @@ import { createDesktopRuntime } from './desktop-runtime.ts'
 import type { AppWindow, CloseDecider, DesktopRuntime, Display, WindowOptions } from './runtime.ts'
 import { connectX11 } from './windows/x11/x11-connection.ts'
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
-
 const INDEX = `<!doctype html><title>Kestova</title><script src="/first.js"></script>
 <iframe src="/frame.html"></iframe><h1>Hello</h1>`
 const FIRST = `window.first = [typeof electronAPI, Object.getOwnPropertyNames(window).filter((n) => n.startsWith('kestova')).length]
@@ -54,13 +52,11 @@ async function openWindow(options: Partial<WindowOptions> = {}): Promise<{ windo
 }
 
 const pageAt = (path: string) =>
-  vi.waitUntil(
-    () =>
-      browser
-        .contexts()[0]
-        ?.pages()
-        .find((page) => page.url().endsWith(path)),
-    { timeout: 10_000 },
+  vi.waitUntil(() =>
+    browser
+      .contexts()[0]
+      ?.pages()
+      .find((page) => page.url().endsWith(path)),
   )
 
 beforeAll(async () => {
@@ -381,7 +377,7 @@ test('a page that its user stops with Escape on its way comes all the same', asy
   const before = await pageIds()
   const window = runtime.windows.open({ name: 'snip', path: '/held', width: 300, height: 200 })
   const isLoaded = loaded(window)
-  await vi.waitUntil(() => asked === 1, { timeout: 10_000 })
+  await vi.waitUntil(() => asked === 1)
 
   const targetId = (await pageIds()).find((id) => !before.includes(id)) ?? ''
   const { sessionId } = await devtools.send('Target.attachToTarget', { targetId })
@@ -431,13 +427,10 @@ test('a page is answered by its own window, whatever another of the same name an
 })
 
 const openDialog = (title: string) =>
-  vi.waitUntil(
-    async () => {
-      for (const page of browser.contexts()[0]?.pages() ?? [])
-        if (page.url().includes('/__ask/') && (await page.title()) === title) return page
-    },
-    { timeout: 10_000 },
-  )
+  vi.waitUntil(async () => {
+    for (const page of browser.contexts()[0]?.pages() ?? [])
+      if (page.url().includes('/__ask/') && (await page.title()) === title) return page
+  })
 
 test('a dialog and a notice can be answered in the window and by a test', async () => {
   const box = { type: 'question', title: 'Quit?', message: 'Quit now?', buttons: ['Quit', 'Stay'] } as const
@@ -461,7 +454,7 @@ test('a dialog and a notice can be answered in the window and by a test', async 
 
   const onClick = vi.fn<() => void>()
   runtime.notices.show({ title: 'Clip saved', body: 'Ace', onClick })
-  const notice = await vi.waitUntil(() => runtime.testControl?.view().notices[0], { timeout: 10_000 })
+  const notice = await vi.waitUntil(() => runtime.testControl?.view().notices[0])
   runtime.testControl?.clickNotice(notice.id)
   await vi.waitFor(() => expect(onClick).toHaveBeenCalledOnce())
 })
@@ -553,6 +546,6 @@ test.runIf(process.platform === 'linux')('a killed host leaves no browser behind
   await once(host.stdout, 'data')
   expect(await processesOf(`${own}/data`)).not.toEqual([])
   host.kill('SIGKILL')
-  await vi.waitFor(async () => expect(await processesOf(`${own}/data`)).toEqual([]), { timeout: 10_000 })
+  await vi.waitFor(async () => expect(await processesOf(`${own}/data`)).toEqual([]))
   await rm(own, { recursive: true, force: true, maxRetries: 5 })
 })

@@ -19,6 +19,7 @@ const disturbance = z.object({
   /** As declared, for example `POST /api/cloud-clips/:cloudClipId/pin`. */
   route: z.string(),
   times: z.number().int().positive().default(1),
+  /** The wait ends early with `calm`. */
   delayMs: z.number().nonnegative().default(0),
   status: z.number().int().min(400).max(599).optional(),
   body: z.unknown().optional(),
@@ -42,7 +43,14 @@ export function createControls(service: Service, resetData: () => Promise<void>)
   const { people, posts, feed, config, notifications, gameClaims, tokens, grants, events, renderQuotes } = service
   const { pathlume, settings, now } = service
   let disturbances: z.infer<typeof disturbance>[] = []
+  let delays = new AbortController()
   let log: LoggedRequest[] = []
+
+  function calm() {
+    disturbances = []
+    delays.abort()
+    delays = new AbortController()
+  }
 
   function playerNamed(name: string) {
     const player = people.cards().find(({ displayName, userId }) => displayName === name || userId === name)
@@ -52,7 +60,8 @@ export function createControls(service: Service, resetData: () => Promise<void>)
 
   const routes = [
     route('POST /__test/disturb', { access: 'anyone', body: disturbance }, ({ body }) => void disturbances.push(body)),
-    route('DELETE /__test/disturb', { access: 'anyone' }, () => void (disturbances = [])),
+    // Ends all disturbances, and lets go of requests that are being delayed.
+    route('POST /__test/calm', { access: 'anyone' }, calm),
     route(
       'POST /__test/expire-tokens',
       { access: 'anyone', body: z.object({ refreshTokens: z.boolean().default(false) }) },
@@ -174,7 +183,7 @@ export function createControls(service: Service, resetData: () => Promise<void>)
     route('GET /__test/requests', { access: 'anyone' }, () => log),
     route('DELETE /__test/requests', { access: 'anyone' }, () => void (log = [])),
     route('POST /__test/reset', { access: 'anyone' }, () => {
-      disturbances = []
+      calm()
       log = []
       events.setSilent(false)
       settings.degradedFeed = undefined
@@ -204,7 +213,7 @@ export function createControls(service: Service, resetData: () => Promise<void>)
       if (!match) return false
       match.times -= 1
       disturbances = disturbances.filter(({ times }) => times > 0)
-      if (match.delayMs) await wait(match.delayMs)
+      if (match.delayMs) await wait(match.delayMs, undefined, { signal: delays.signal }).catch(() => {})
       if (match.cutOff) return cutOff(request, response)
       if (!match.status) return false
       drain(request)

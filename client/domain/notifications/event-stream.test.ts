@@ -183,7 +183,7 @@ test('a tab that nobody sees gives its connection back once three others opened 
   expect(isGivenUp()).toEqual([false])
   const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
   await openThree()
-  expect(isGivenUp()).toEqual([true])
+  await vi.waitFor(() => expect(isGivenUp()).toEqual([true]))
   visibility.mockRestore()
   comeBack()
   await vi.waitFor(() => expect(isGivenUp()).toEqual([true, false]))

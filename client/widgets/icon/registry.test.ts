@@ -29,6 +29,6 @@ test.each([
 
 test('an icon from the library is drawn once the library has loaded', async () => {
   const icon = mount(LibraryIcon, { props: { name: 'tabler-box', size: 32 } })
-  await vi.waitFor(() => expect(icon.findAll('path')).toHaveLength(4), { timeout: 10_000 })
+  await vi.waitFor(() => expect(icon.findAll('path')).toHaveLength(4))
   expect(icon.attributes()).toMatchObject({ width: '32', viewBox: '0 0 24 24', stroke: 'currentColor' })
 })

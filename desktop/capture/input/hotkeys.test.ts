@@ -13,8 +13,6 @@ import { createHotkeyHandlers } from './hotkey-handlers.ts'
 import { createHotkeys, type HotkeySettings } from './hotkeys.ts'
 import { createInputReader, type InputReader } from './input-reader.ts'
 
-vi.setConfig({ testTimeout: 40_000 })
-
 const [ENTER, F6, F7, F8, CTRL_RIGHT] = [28, 64, 65, 66, 3613]
 const noModifiers = { ctrlKey: false, altKey: false, shiftKey: false, metaKey: false }
 const missing: SidecarProgram = { path: '/programs/reader', found: false, command: 'reader', args: [] }
@@ -94,7 +92,7 @@ test('a real press of F7 asks for a clip', async () => {
   const { hotkeys } = createService(createKeyHook())
   expect(await hotkeys.start()).toBe(true)
   await promisify(execFile)('xdotool', ['key', 'F7', 'key', 'ctrl+F7'])
-  await vi.waitFor(() => expect(used).toEqual([['clip', { input: 'keyboard' }]]), 5_000)
+  await vi.waitFor(() => expect(used).toEqual([['clip', { input: 'keyboard' }]]))
   hotkeys.stop()
   await desktop.close()
 })
@@ -186,9 +184,9 @@ test('a recording ends by itself after 15 s, and at once when it is cancelled', 
 test('a controller shows a chord, gets it as a hotkey and uses it in a game', async () => {
   const { hotkeys, handlers } = createService(fakeHook().hook, virtualPad)
   reader.start()
-  await vi.waitFor(() => expect(reader.pads()).toHaveLength(1), 10_000)
+  await vi.waitFor(() => expect(reader.pads()).toHaveLength(1))
   await handlers.beginPadCapture('clip')
-  await vi.waitFor(() => expect(sent.at(-1)?.[0]).toBe('hotkey:pad-captured'), 5_000)
+  await vi.waitFor(() => expect(sent.at(-1)?.[0]).toBe('hotkey:pad-captured'))
   const binding: PadBinding = { buttons: ['leftshoulder', 'rightshoulder'], holdMs: 0, family: 'xbox' }
   expect(sent.at(-1)?.[1]).toEqual({
     tap: { binding, ok: true, warning: 'game-sees-press', name: 'LB+RB' },
@@ -202,7 +200,7 @@ test('a controller shows a chord, gets it as a hotkey and uses it in a game', as
   expect([stored, reported]).toEqual([{ clipPad: binding }, [{ action: 'pad_binding_set', ...facts }]])
   expect(used).toEqual([])
   hotkeys.setInGame(true)
-  await vi.waitFor(() => expect(used).toEqual([['clip', { input: 'pad', padType: 'virtual' }]]), 5_000)
+  await vi.waitFor(() => expect(used).toEqual([['clip', { input: 'pad', padType: 'virtual' }]]))
 })
 
 test('a controller counts even if its reader knows little of it', async () => {
@@ -210,7 +208,7 @@ test('a controller counts even if its reader knows little of it', async () => {
   const args = ['-e', 'console.log(process.argv[1]); process.stdin.resume()', message]
   createService(fakeHook().hook, { path: 'brief', found: true, command: process.execPath, args })
   reader.start()
-  await vi.waitFor(() => expect(reader.pads()).toHaveLength(1), 10_000)
+  await vi.waitFor(() => expect(reader.pads()).toHaveLength(1))
   const unknown = { name: '', padType: 'unknown', connection: 'unknown' }
   expect(reader.pads()).toEqual([{ instance: 3, ...unknown, hasMisc1: false, hasTouchpad: false, paddles: 0 }])
 })

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ManifestMoment } from '../../../shared/records/clip-manifest.ts'
 import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 import type { ClipLibrary } from '../clip-library.ts'
@@ -8,8 +8,6 @@ import { ownClipId } from '../sources/own-clips.ts'
 import { createPlayer, makeClip } from '../test/library-fixture.ts'
 import { processCapturedClip, type CaptureWitnesses } from './capture-intake.ts'
 import { planExactTrim } from './finish-capture.ts'
-
-vi.setConfig({ testTimeout: 30_000 }) // the media tool shares the machine
 
 const player = createPlayer()
 let library: ClipLibrary

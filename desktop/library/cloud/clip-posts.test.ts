@@ -1,10 +1,8 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { startSignedInService, type SignedInService } from '../../../tests/signed-in-service.ts'
 import { failed, type ServiceApi } from '../../service/service-api.ts'
 import type { ClipLibrary } from '../clip-library.ts'
 import { createPlayer, makeClip, type Player } from '../test/library-fixture.ts'
-
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
 let cloud: SignedInService
 let player: Player

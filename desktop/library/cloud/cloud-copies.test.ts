@@ -9,8 +9,6 @@ import type { ClipLibrary } from '../clip-library.ts'
 import { createPlayer, ffmpeg, makeClip, type Player } from '../test/library-fixture.ts'
 import { edits } from '../test/sample-edits.ts'
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
-
 const NAME = 'kestova-clip-1700000000000.mp4'
 const samples = createPlayer()
 let cloud: SignedInService
@@ -90,7 +88,7 @@ test('a clip goes into the cloud once, and its trim takes its place there', asyn
   expect(cloud.progress.at(-1)).toEqual({ clipId: id, sent: current()?.fileSize, total: current()?.fileSize })
 
   await library.trimClip(id, 0, 1)
-  await vi.waitFor(() => expect(current()).not.toHaveProperty('cloudStale'), 15_000)
+  await vi.waitFor(() => expect(current()).not.toHaveProperty('cloudStale'))
   expect(current()?.cloudClipId).toBe(first.cloudClipId)
   expect(await sentHash(first.cloudClipId)).toBe(localHash())
 })
@@ -101,7 +99,7 @@ test('an edit made while the copy is on its way is sent after it', async () => {
   await cloud.disturb('POST /api/cloud-clips/commit', { delayMs: 1500 })
   await library.trimClip(id, 0, 1.5)
   await library.trimClip(id, 0, 1)
-  await vi.waitFor(() => expect(current()).not.toHaveProperty('cloudStale'), 20_000)
+  await vi.waitFor(() => expect(current()).not.toHaveProperty('cloudStale'))
   expect(await sentHash(cloudClipId)).toBe(localHash())
 })
 
@@ -209,7 +207,7 @@ test('a clip trimmed while nobody is signed in keeps its copy, which follows, th
   await library.sessionAvailable()
   await library.transfers.awaitCloudHeal()
   expect(linkedClips()).toEqual([[id, cloudClipId]])
-  await vi.waitFor(async () => expect(await sentHash(cloudClipId)).toBe(localHash()), 10_000)
+  await vi.waitFor(async () => expect(await sentHash(cloudClipId)).toBe(localHash()))
 })
 
 test('what is published is the clip as it is then, without waiting for its new copy', async () => {
@@ -224,25 +222,27 @@ test('what is published is the clip as it is then, without waiting for its new c
   }
   const details = { posterSeconds: 36_000, gameName: 'Halo' }
   expect(await publish('Whole')).toEqual({ ...details, title: 'Whole', cloudClipId })
-  await cloud.disturb('POST /api/cloud-clips/commit', { delayMs: 5000 })
+  await cloud.disturb('POST /api/cloud-clips/commit', { delayMs: 60_000 })
   expect(await publish('Trimmed')).toEqual({ ...details, title: 'Trimmed' })
+  await cloud.calm()
   const posts = await cloud.call<{ content: { postId: string; media: { mediaLink: string }[] }[] }>(
     'GET',
     '/api/posts/by-user/player-mirelle',
   )
   expect(hashOf(await download(posts.content[0]?.media[0]?.mediaLink ?? ''))).toBe(localHash())
   const { postId } = posts.content[0] ?? {}
-  await vi.waitFor(async () => expect((await cloud.clip(cloudClipId ?? '')).postId).toBe(postId), 10_000)
+  await vi.waitFor(async () => expect((await cloud.clip(cloudClipId ?? '')).postId).toBe(postId))
 })
 
 test('a clip that is trimmed while it is saved arrives trimmed', async () => {
   const { id } = await listed()
-  await cloud.disturb('PUT /storage/:file*', { delayMs: 2000 })
+  await cloud.disturb('PUT /storage/:file*', { delayMs: 60_000 })
   const saving = library.transfers.uploadClipToCloud(id)
   await vi.waitFor(async () => {
     expect((await cloud.requests()).some(({ route }) => route.startsWith('PUT'))).toBe(true)
-  }, 10_000)
+  })
   await library.trimClip(id, 0, 1)
+  await cloud.calm()
   const { ok, cloudClipId } = await saving
   expect([ok, await sentHash(cloudClipId)]).toEqual([true, localHash()])
   expect(current()).not.toHaveProperty('cloudStale')
@@ -282,7 +282,7 @@ test('a clip on its way never ends in the cloud of whoever signs in next', async
   const { id } = await listed()
   await cloud.disturb('POST /api/cloud-clips/presign', { status: 429 })
   const saving = library.transfers.uploadClipToCloud(id)
-  await vi.waitFor(async () => expect(await cloud.requests()).not.toEqual([]), 10_000)
+  await vi.waitFor(async () => expect(await cloud.requests()).not.toEqual([]))
   session.abort() // the tokens that follow are another player's
   expect(await saving).toMatchObject({ ok: false, message: 'aborted' })
   expect((await cloud.clips()).some(({ title }) => !title)).toBe(false)

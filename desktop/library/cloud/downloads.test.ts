@@ -1,13 +1,11 @@
 import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { startSignedInService, type SignedInService } from '../../../tests/signed-in-service.ts'
 import type { ServiceApi } from '../../service/service-api.ts'
 import type { ClipLibrary } from '../clip-library.ts'
 import { createPlayer, filesBelow, makeClip, type Player } from '../test/library-fixture.ts'
 import { edits } from '../test/sample-edits.ts'
-
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
 const NAME = 'kestova-clip-1700000000000.mp4'
 const samples = createPlayer()

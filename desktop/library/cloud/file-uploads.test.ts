@@ -4,8 +4,6 @@ import { startSignedInService, type SignedInService } from '../../../tests/signe
 import type { ClipLibrary } from '../clip-library.ts'
 import { createPlayer, makeClip, type Player } from '../test/library-fixture.ts'
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
-
 const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
 let cloud: SignedInService
@@ -28,11 +26,11 @@ afterAll(() => cloud.stop())
 test('a picked file goes up under its key, can be stopped, and frees the key', async () => {
   const { uploadPickedFileToCloud: upload, cancelPickedUpload: cancel } = library.transfers
   const file = await makeClip(player.at('picked.MP4'))
-  await cloud.disturb('PUT /storage/:file*', { delayMs: 5000 })
+  await cloud.disturb('PUT /storage/:file*', { delayMs: 60_000 })
   const first = upload(file, 'key', 2)
   await vi.waitFor(async () => {
     expect((await cloud.requests()).some(({ route }) => route.startsWith('PUT'))).toBe(true)
-  }, 10_000)
+  })
   expect(await upload(file, 'key', 2)).toMatchObject({ status: 409, message: 'already sending' })
   await cancel('key')
   expect(await first).toMatchObject({ ok: false, status: 0, message: 'aborted' })
@@ -58,12 +56,13 @@ test('a screenshot is posted, kept in the cloud, and not linked when it changes 
   expect(await uploadScreenshot(filePath, 'Look')).toMatchObject({ ok: true, status: 201 })
   expect(await uploadScreenshot('/etc/passwd', 'Look')).toMatchObject({ ok: false, message: 'file not found' })
 
-  await cloud.disturb('POST /api/cloud-clips/commit', { delayMs: 1000 })
+  await cloud.disturb('POST /api/cloud-clips/commit', { delayMs: 60_000 })
   const sending = uploadScreenshotToCloud(id)
   await vi.waitFor(async () => {
     expect((await cloud.requests()).some(({ route }) => route.endsWith('/commit'))).toBe(true)
-  }, 10_000)
+  })
   await library.saveSnipEdits(id, { pngBase64: PIXEL })
+  await cloud.calm()
   expect(await sending).toMatchObject({ ok: false, message: 'changed-while-sending' })
   const { cloudClipId = '' } = await uploadScreenshotToCloud(id)
   expect((await library.getScreenshots())[0]?.cloudClipId).toBe(cloudClipId)

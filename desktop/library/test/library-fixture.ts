@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { linkSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
@@ -16,6 +16,8 @@ import { createClipManifests } from '../manifests/manifest-store.ts'
 
 const run = promisify(execFile)
 export const ffmpeg = findMediaTool() ?? 'ffmpeg'
+
+const FIRST_CLIP_MS = 1_700_000_000_000
 
 const accountKey = () => 'player-one'
 
@@ -36,6 +38,16 @@ export async function makeClip(path: string, { seconds = 2, audioStreams = 1, si
   const codecs = ['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-c:a', 'aac']
   await run(ffmpeg, ['-v', 'error', '-y', ...picture, ...inputs, '-map', '0:v', ...maps, ...codecs, path])
   return path
+}
+
+/** Fills a folder with clips, a minute apart, which all show the same short video. */
+export async function makeManyClips(folder: string, count: number): Promise<void> {
+  const paths = Array.from({ length: count }, (_, index) =>
+    join(folder, `kestova-clip-${FIRST_CLIP_MS + index * 60_000}.mp4`),
+  )
+  const [first = '', ...others] = paths
+  await makeClip(first, { seconds: 1 })
+  for (const path of others) linkSync(first, path)
 }
 
 /** A player's folders, which outlive the library that works in them. */

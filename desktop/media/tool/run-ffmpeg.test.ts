@@ -75,5 +75,5 @@ test.skipIf(process.platform === 'win32')('nothing runs on when the host is kill
   }
   expect(isRunning()).toBe(true)
   host.kill('SIGKILL')
-  await expect.poll(isRunning, { timeout: 5000 }).toBe(false)
+  await expect.poll(isRunning).toBe(false)
 })

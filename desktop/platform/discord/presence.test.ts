@@ -90,7 +90,7 @@ test('a ping is answered, a refusal and a corrupt frame end the connection', asy
 })
 
 test('without Discord, and with one that never answers, opening fails', async () => {
-  const options = { applicationId: '1', timeoutMs: 100 }
+  const options = { applicationId: '1', timeoutMs: 1000 }
   await expect(openDiscordConnection({ ...options, pipes: [join(folder, 'nobody')] })).rejects.toThrow(
     'Discord is not running',
   )

@@ -5,8 +5,6 @@ import { createKeyHook, type KeyPress, type MousePress } from '../key-hook.ts'
 import { startTestDesktop, type TestDesktop } from '../test/test-desktop.ts'
 import { keyNames } from './key-names.ts'
 
-vi.setConfig({ testTimeout: 40_000, hookTimeout: 40_000 })
-
 const execute = promisify(execFile)
 let desktop: TestDesktop
 beforeAll(async () => void (desktop = await startTestDesktop()))
@@ -21,7 +19,7 @@ test('hears keys with their modifiers and mouse buttons, whoever has the keyboar
   expect(await hook.start()).toBe(true)
 
   await execute('xdotool', ['key', 'F7', 'key', 'ctrl+F8', 'click', '8'])
-  await vi.waitFor(() => expect(clicks).toHaveLength(1), 5_000)
+  await vi.waitFor(() => expect(clicks).toHaveLength(1))
   const named = keys.map(({ keycode, ctrlKey }) => [keyNames.get(keycode), ctrlKey])
   expect(named).toEqual([
     ['F7', false],

@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync, readdirSync } from 'node:fs'
 import { mkdtemp, readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -18,7 +19,6 @@ import { listRecordableWindows } from './picture-source.ts'
 
 const ffmpeg = findMediaTool() ?? 'ffmpeg'
 const execute = promisify(execFile)
-vi.setConfig({ testTimeout: 40_000, hookTimeout: 40_000 })
 
 let desktop: TestDesktop
 let opened: Desktop
@@ -215,10 +215,7 @@ const fewPixels = ['-frames:v', '1', '-vf', 'format=rgb24,scale=8:8', '-f', 'raw
 /** Opens a window with a made-up picture and waits until it can be recorded. */
 async function openPicture(title: string, picture: string) {
   const player = desktop.run('ffplay', '-v', 'quiet', '-f', 'lavfi', '-i', picture, '-window_title', title)
-  await vi.waitUntil(
-    async () => (await listRecordableWindows(opened.windows)).some((window) => window.title === title),
-    20_000,
-  )
+  await vi.waitUntil(async () => (await listRecordableWindows(opened.windows)).some((window) => window.title === title))
   return player
 }
 
@@ -229,8 +226,9 @@ test('a recording follows its window to another size, and keeps what it has when
   await execute('wmctrl', ['-r', 'Small', '-e', '0,50,50,640,480'])
   await sleep(4_000)
   const goOn = await stallTool()
-  const closedAt = Date.now()
   player.kill()
+  await once(player, 'exit')
+  const closedAt = Date.now()
   await sleep(300)
   const saving = save('clip', 5_000)
   await sleep(200)
@@ -273,7 +271,7 @@ test('a window that is minimised when the recording begins is only a pause', asy
   await start((builder) => builder.addWindowSource({ executable: 'ffplay', windowTitle: 'Hidden' }))
   expect(await save('nothing', 1_000)).toMatchObject({ error: NOTHING_SEEN })
   await execute('wmctrl', ['-a', 'Hidden'])
-  await vi.waitUntil(async () => ((await save('clip', 1_000))?.duration ?? 0) >= 1_000, 20_000)
+  await vi.waitUntil(async () => ((await save('clip', 1_000))?.duration ?? 0) >= 1_000)
   player.kill()
 })
 
@@ -284,7 +282,7 @@ test('after the machine has slept, the next seconds are recorded', async () => {
   await start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))
   const { now } = Date
   vi.spyOn(Date, 'now').mockImplementation(() => now() + SLEPT_MS)
-  await vi.waitUntil(async () => ((await save('clip', 2_000))?.duration ?? 0) >= 2_000, 20_000)
+  await vi.waitUntil(async () => ((await save('clip', 2_000))?.duration ?? 0) >= 2_000)
   const askedAt = Date.now()
   const last = await save('last', 2_000)
   expect(Math.abs((last?.startTimeEpoch ?? 0) + 2_000 - askedAt)).toBeLessThan(3_000)

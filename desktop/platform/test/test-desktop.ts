@@ -1,10 +1,14 @@
-import { spawn, type ChildProcess } from 'node:child_process'
+import { execFile, spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
+import { promisify } from 'node:util'
 import { stopAndWait } from '../sidecar-process.ts'
+
+const execute = promisify(execFile)
+/** The window manager and the sound server answer within this time, however busy the machine is. */
+const START_MS = 60_000
 
 export interface TestDesktop {
   /** Starts a program on this desktop; it ends with the desktop. */
@@ -18,9 +22,9 @@ load-module module-null-sink sink_name=headphones
 load-module module-null-sink sink_name=voice
 load-module module-remap-source source_name=microphone master=voice.monitor source_properties=device.description=Microphone
 load-module module-null-source source_name=headset
-load-module module-native-protocol-unix auth-anonymous=1 socket=${socket}
 set-default-sink speakers
 set-default-source microphone
+load-module module-native-protocol-unix auth-anonymous=1 socket=${socket}
 `
 
 /**
@@ -51,7 +55,7 @@ export async function startTestDesktop({ width = 1280, height = 720 } = {}): Pro
   const quiet = ['--daemonize=no', '--use-pid-file=no', '--exit-idle-time=-1', '--disable-shm=yes']
   run('env', `XDG_RUNTIME_DIR=${folder}`, `HOME=${folder}`, 'pulseaudio', '-n', '-F', script, ...quiet)
   process.env['PULSE_SERVER'] = `unix:${socket}`
-  await sleep(1_000)
+  await execute('sh', ['-c', 'until pactl info && wmctrl -m; do sleep 0.1; done'], { timeout: START_MS })
 
   return {
     run,

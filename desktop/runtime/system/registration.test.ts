@@ -7,8 +7,6 @@ import { findProgram } from '../../processes/find-program.ts'
 import { autostartFile } from './desktop-entry.ts'
 import { findRegistration, HIDDEN_START } from './registration.ts'
 
-vi.setConfig({ testTimeout: 20_000 })
-
 const LINK = 'kestova-desktop://callback?code=a%20b&state=$(touch%20x)'
 let home: string
 beforeEach(() => {
@@ -31,7 +29,7 @@ async function register(folder: string, node = process.execPath) {
   const registration = await findRegistration([node, program, '--own'], [], home)
   expect(await registration.registerLinkScheme('kestova-desktop')).toBe(true)
   const hear = async () => {
-    await vi.waitUntil(() => existsSync(heard) && readFileSync(heard, 'utf8') !== '', { timeout: 15_000 })
+    await vi.waitUntil(() => existsSync(heard) && readFileSync(heard, 'utf8') !== '')
     return JSON.parse(readFileSync(heard, 'utf8')) as unknown
   }
   return { ...registration, hear }

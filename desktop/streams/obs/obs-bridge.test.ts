@@ -60,8 +60,7 @@ afterEach(() => {
   vi.unstubAllEnvs()
 })
 
-const until = (expected: Partial<ObsStatus>) =>
-  vi.waitFor(() => expect(bridge.status()).toMatchObject(expected), { timeout: 10_000 })
+const until = (expected: Partial<ObsStatus>) => vi.waitFor(() => expect(bridge.status()).toMatchObject(expected))
 const pass = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 const optionsIn = (parent: string) => ({ folder: join(parent, 'videos'), settingsFolder: parent, password: 'open' })
@@ -162,7 +161,7 @@ describe('when things go wrong', () => {
     await until({ state: 'disconnected', lastError: 'unreachable', streaming: false, recording: false })
     program.endStream()
     await bridge.connect()
-    await vi.waitFor(() => expect(recordings).toHaveLength(2), { timeout: 10_000 })
+    await vi.waitFor(() => expect(recordings).toHaveLength(2))
     expect(program.isRecording()).toBe(false)
     expect(recordings[1]).toMatchObject({ sessionClientId, interrupted: false, startedByKestova: true })
   })
@@ -181,7 +180,7 @@ describe('when things go wrong', () => {
     bridge.start()
     await until({ state: 'connected' })
     if (!endsMeanwhile) program.endStream()
-    await vi.waitFor(() => expect(recordings).toHaveLength(1), { timeout: 10_000 })
+    await vi.waitFor(() => expect(recordings).toHaveLength(1))
     expect(program.isRecording()).toBe(false)
     expect(recordings[0]).toMatchObject({ sessionClientId, startedByKestova: true, files: [{}, {}] })
     await expectTrueTimes(recordings[0])
@@ -274,12 +273,17 @@ describe('when things go wrong', () => {
     await until({ state: 'connected' })
     program.goLive()
     await vi.waitFor(() => expect(places).toEqual([null]))
-    for (const positionX of [0, 0, 960]) {
+    const corner = { x: 0, y: 0, w: 0.25, h: 0.25 }
+    const middle = { ...corner, x: 0.5 }
+    for (const [positionX, told] of [
+      [0, [null, corner]],
+      [0, [null, corner]],
+      [960, [null, corner, middle]],
+    ] as const) {
       const sceneItemTransform = { sourceWidth: 480, sourceHeight: 270, positionX }
       program.setScene('Scene', [{ inputKind: 'v4l2_input', sceneItemTransform }])
-      await pass(100)
+      await vi.waitFor(() => expect(places).toEqual(told))
     }
-    expect(places).toEqual([null, { x: 0, y: 0, w: 0.25, h: 0.25 }, { x: 0.5, y: 0, w: 0.25, h: 0.25 }])
   })
 
   test('a recording that OBS begins late and splits is told file by file', async () => {

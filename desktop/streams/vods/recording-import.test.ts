@@ -99,13 +99,13 @@ test('a recording that broke off is saved, though it does not say how long it is
 test('a recording that was lost sight of while it was paused is left alone until it has ended', async () => {
   const recording = createRecordingFile(at('paused.mkv'))
   recording.growTo(1000)
-  await vi.waitFor(() => expect(existsSync(at('paused.mkv'))).toBe(true), { timeout: 5000 })
+  await vi.waitFor(() => expect(existsSync(at('paused.mkv'))).toBe(true))
   await finished(at('paused.mkv'), 0, true)
   expect(index.get('vod-one')).toMatchObject({ state: 'recording', interrupted: true })
 
   recording.growTo(3000)
   await recording.close()
-  await vi.waitFor(() => expect(index.get('vod-one')?.state).toBe('ready'), { timeout: 20_000 })
+  await vi.waitFor(() => expect(index.get('vod-one')?.state).toBe('ready'))
   expect(await readDuration(at('paused.mp4'))).toBeCloseTo(3, 1)
 })
 
@@ -192,10 +192,10 @@ test('what is left of a recording is made ready without a file that is gone', as
 test('a service that does not answer holds up neither the next recording nor a deletion', async () => {
   upload.mockReturnValueOnce(new Promise(() => {}))
   void finished(makeClip(at('first.mp4')))
-  await vi.waitFor(() => expect(upload).toHaveBeenCalled(), { timeout: 20_000 })
+  await vi.waitFor(() => expect(upload).toHaveBeenCalled())
   await importer.cancel('vod-one')
   void importer.importRecording(makeClip(at('second.mp4')), { sessionClientId: 'two' })
-  await vi.waitFor(() => expect(index.get('vod-two')?.state).toBe('ready'), { timeout: 20_000 })
+  await vi.waitFor(() => expect(index.get('vod-two')?.state).toBe('ready'))
 })
 
 test('a recording that is deleted meanwhile leaves no files behind', async () => {

@@ -129,7 +129,7 @@ test('the library is read once for changes that come together', async () => {
   await importer.streamStarted({ sessionClientId: 'one', startedMs: 1 })
   await importer.update('vod-one', { state: 'failed' })
   await importer.update('vod-one', { markerCount: 3 })
-  await vi.waitFor(() => expect(refreshLibrary).toHaveBeenCalledOnce(), { timeout: 3000 })
+  await vi.waitFor(() => expect(refreshLibrary).toHaveBeenCalledOnce())
 })
 
 test('a stream that never got a recording is forgotten after a week, but not before one was looked for', async () => {

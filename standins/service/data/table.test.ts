@@ -13,5 +13,5 @@ test("a table that can't be written is written later, and the service goes on ru
   players.put({ id: 'mirelle' })
   await vi.waitFor(() => expect(console.warn).toHaveBeenCalled())
   rmdirSync(path)
-  await vi.waitFor(() => expect(JSON.parse(readFileSync(path, 'utf8'))).toEqual([{ id: 'mirelle' }]), 5000)
+  await vi.waitFor(() => expect(JSON.parse(readFileSync(path, 'utf8'))).toEqual([{ id: 'mirelle' }]))
 })

@@ -110,9 +110,10 @@ async function openPage({ devtools }: BrowserProcess): Promise<DrawingPage> {
     async capture(index, part) {
       await call('showFrame', index)
       const clip = { ...part, scale: 1 }
+      const shots: Promise<Protocol.Page.CaptureScreenshotResponse>[] = []
       for (let attempt = 1; attempt <= CAPTURE_ATTEMPTS; attempt++) {
-        const shot = session.send('Page.captureScreenshot', { format: 'png', clip, optimizeForSpeed: true })
-        const taken = await Promise.race([shot, delay(CAPTURE_MS * attempt, undefined, { ref: false })])
+        shots.push(session.send('Page.captureScreenshot', { format: 'png', clip, optimizeForSpeed: true }))
+        const taken = await Promise.race([...shots, delay(CAPTURE_MS * attempt, undefined, { ref: false })])
         if (taken) return Buffer.from(taken.data, 'base64')
       }
       throw new Error('the browser does not show what it draws')

@@ -98,7 +98,7 @@ test('an overlay becomes a transparent video, even if the service is restarted m
 
   const again = await read<RenderJobAnswer>(await callAs(service.url, 'POST /api/render-jobs', player, requestOf()))
   expect(again.alreadyRendered).toEqual(again.jobIds)
-}, 120_000)
+})
 
 test('a still picture is only encoded briefly, and no frame is lost', () => {
   const shots = [1, 1, 3571, 1, 1].map((count, picture) => ({ picture, count }))
@@ -119,7 +119,7 @@ test("no player waits for another player's renders", async () => {
   expect(await finished(jobIds[0] ?? '', other)).toMatchObject({ status: 'SUCCEEDED' })
   const later = await callAs(service.url, `GET /api/jobs/${first.jobIds[0]}`, player)
   expect(await later.json()).toMatchObject({ status: 'QUEUED' })
-}, 120_000)
+})
 
 test("only its player can see a job, and videos can't last for hours", async () => {
   const stranger = await signInAs(service.url, 'email|player-brandt')

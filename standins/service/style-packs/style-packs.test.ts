@@ -109,7 +109,7 @@ test('a template is published, visible once its previews exist, saved, copied an
   expect(own.data).not.toHaveProperty('forkedFrom')
   passedMs += 3 * 60_000
   expect((await publish('Again!')).data).toMatchObject({ packId, version: { versionNumber: 2 } })
-}, 180_000)
+})
 
 test("a template that staff have taken down says so, and can't be saved any more", async () => {
   const { mirelle, brandt, kestrel } = players

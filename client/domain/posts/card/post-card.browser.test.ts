@@ -81,7 +81,7 @@ test('a picture that is looked at for two seconds counts one view, however often
   const { service } = show()
   await later(1000)
   expect(service.calls).toEqual([])
-  await vi.waitFor(() => expect(service.count('POST /api/posts/p1/views')).toBe(1), 3000)
+  await vi.waitFor(() => expect(service.count('POST /api/posts/p1/views')).toBe(1))
   unmount()
   const again = show().service
   await later(2500)

@@ -13,7 +13,7 @@ const show = (skinUrl: string | null) =>
 test('a figure is shown, or its face without 3D, and is removed completely', async () => {
   const shown = show(null)
   const [face, figure] = [96, 132 * window.devicePixelRatio]
-  await vi.waitFor(() => expect([face, figure]).toContain(shown.get('canvas').element.width), 10_000)
+  await vi.waitFor(() => expect([face, figure]).toContain(shown.get('canvas').element.width))
   expect(() => shown.unmount()).not.toThrow()
 })
 
