@@ -8,10 +8,11 @@ import type { LibraryClip } from '../../shared/records/library.ts'
 import { refused } from '../../shared/refused.ts'
 import { type FilePrint, fingerprint, isSamePrint } from '../files/file-print.ts'
 import { workFileOf } from '../files/video-names.ts'
+import { sizeOfFilm } from '../media/clips/picture-size.ts'
 import { HIGH_QUALITY_ENCODE } from '../media/composition/composition.ts'
 import { runComposite } from '../media/composition/run-composite.ts'
 import { applyMicGain } from '../media/sound/mic-remix.ts'
-import { colorMatrix, isHdr, probeStreams, videoSize } from '../media/tool/probe-streams.ts'
+import { pictureColors, probeStreams } from '../media/tool/probe-streams.ts'
 import type { WriteCaptionLayer } from './caption-layers.ts'
 
 /** Draws captions into the picture of clips, one burn a clip at a time. */
@@ -67,13 +68,12 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
     const original = clips.captionOriginalFor(clip)
     const input = original ?? clip.filePath
     const probe = await probeStreams(ffmpeg, input)
-    const frame = (probe && videoSize(probe)) ?? USUAL_FRAME
+    const frame = (await sizeOfFilm(ffmpeg, input, probe)) ?? USUAL_FRAME
     const style = resolveCaptionStyle(manifest.captionStyle ?? usualStyle())
     const captions = await writeLayer(ffmpeg, { cues: manifest.captions, style, frame })
     if (!captions) return false
     try {
-      const picture = probe && { colors: colorMatrix(probe), isHdr: isHdr(probe) }
-      const encode = { ...frame, ...HIGH_QUALITY_ENCODE, ...picture }
+      const encode = { ...frame, ...HIGH_QUALITY_ENCODE, ...(probe && pictureColors(probe)) }
       const isMuted = original !== undefined && clip.muted // the original still has its sound
       const audio = { mode: isMuted ? 'mute' : 'copy' } as const
       const job = { input, output, layers: [captions.layer], audio, encode }

@@ -2,11 +2,12 @@ import type { FacecamBorder, FacecamLayout } from '../../../shared/facecam-layou
 import type { FacecamTrack } from '../../../shared/records/clip-manifest.ts'
 import type { TrimSection } from '../../../shared/records/library.ts'
 import { findStretch } from '../clips/cut-start.ts'
+import { sizeOfFilm } from '../clips/picture-size.ts'
 import type { FacecamLayer } from '../composition/composition.ts'
 import type { FacecamLayerBorder } from '../composition/facecam-picture.ts'
 import { runCompositeWithBorderFallback } from '../composition/run-composite.ts'
 import { applyMicGain } from '../sound/mic-remix.ts'
-import { frameRate, isHdr, probeStreams, videoSize } from '../tool/probe-streams.ts'
+import { frameRate, pictureColors, probeStreams, videoSize } from '../tool/probe-streams.ts'
 import type { JobControls } from '../tool/run-ffmpeg.ts'
 
 /** The file of a stored border picture; nothing when there is none of that name. */
@@ -46,8 +47,8 @@ export async function runFacecamBurn(ffmpegPath: string, burn: FacecamBurn, cont
     layers: [layer],
     audio: { mode: muteAudio ? 'mute' : soundMode } as const,
     encode: {
-      ...((probe && videoSize(probe)) ?? FALLBACK_SIZE),
-      isHdr: probe && isHdr(probe),
+      ...((await sizeOfFilm(ffmpegPath, source, probe, window)) ?? FALLBACK_SIZE),
+      ...(probe && pictureColors(probe)),
       mostThreads: burn.mostThreads,
     },
   }

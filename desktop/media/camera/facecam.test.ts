@@ -7,8 +7,9 @@ import { normalizeFacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ClipManifest, FacecamTrack } from '../../../shared/records/clip-manifest.ts'
 import { cameraTracks } from '../../files/camera-tracks.ts'
 import { readMp4Duration } from '../clips/mp4-boxes.ts'
-import { colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
+import { colorAt, ffmpegPath, loudnessOf, makeClip, makeResizedFilm } from '../test/clips.ts'
 import { makeNumberedFilm, numberedFrames } from '../test/numbered-film.ts'
+import { probeStreams, videoSize } from '../tool/probe-streams.ts'
 import { cleanTakeDetails, parseCleanTakeDetails } from './camera-free-take.ts'
 import { cropFrameCamera, cutFacecamTrack } from './camera-track.ts'
 import { createFacecamBurns, type FacecamBurnsOptions, type PlaceBurn } from './facecam-burns.ts'
@@ -64,6 +65,21 @@ test('the camera is burned into a clip once at a time, and no work file stays', 
   expect([colorAt(clip, 1, ...corner), colorAt(clip, 1)]).toEqual(['lime', 'red'])
   expect(loudnessOf(clip, 440)).toBeCloseTo(1, 1)
   expect(readdirSync(folder).filter((name) => name.includes('trimming'))).toEqual([])
+})
+
+test('a clip that begins in a small window stays as large as it becomes', async () => {
+  rmSync(clip)
+  makeResizedFilm(clip, [
+    ['red', '160x90', 0.5],
+    ['red', '320x180', 1.3],
+  ])
+  expect(await burns(manifest()).burnFacecamIntoClip(clip, place)).toMatchObject({ ok: true })
+  expect([0.2, 1.5].map((sec) => [corner, [20, 20] as const].map((point) => colorAt(clip, sec, ...point)))).toEqual([
+    ['lime', 'red'],
+    ['lime', 'red'],
+  ])
+  const probe = await probeStreams(ffmpegPath, clip)
+  expect(probe && videoSize(probe)).toEqual({ width: 320, height: 180 })
 })
 
 test('a clip that shows the camera already is drawn anew from its clean take', async () => {

@@ -15,7 +15,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { applyMicGain, remixMic } from '../sound/mic-remix.ts'
 import { makeNumberedFilm, playNumberedFilm } from '../test/numbered-film.ts'
-import { brightnessAt, colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
+import { brightnessAt, colorAt, ffmpegPath, loudnessOf, makeClip, makeHdrFilm, makeResizedFilm } from '../test/clips.ts'
 import { argList } from '../tool/arg-list.ts'
 import { audioStreams, probeStreams, videoSize } from '../tool/probe-streams.ts'
 import { runJob } from '../tool/run-ffmpeg.ts'
@@ -58,7 +58,7 @@ test.each([
   ['steady.mp4', '30', 1.05, 1.033],
   ['rounded.mkv', '30', 1.05, 1.033],
   ['rounded.webm', '30', 1.05, 1.033],
-  ['sounding.webm', '30', 1.01, 1.01],
+  ['sounding.webm', '30', 1.01, 1],
 ])('a cut of %s begins with the frame that was on the screen', async (name, rate, atSec, shownSec) => {
   const input = at(name)
   const codec = name.endsWith('webm') ? argList`libvpx-vp9 -deadline realtime -cpu-used 8` : ['libx264']
@@ -72,9 +72,7 @@ test.each([
 })
 
 test('a clip of deep colours keeps them', async () => {
-  const input = at('deep.mp4')
-  const colors = argList`-pix_fmt yuv420p10le -color_primaries bt2020 -color_trc smpte2084 -colorspace bt2020nc`
-  execFileSync(ffmpegPath, [...argList`-v error -f lavfi -i testsrc2=s=320x180:d=1 -c:v libx264`, ...colors, input])
+  const input = makeHdrFilm(at('deep.mp4'), 'testsrc2=s=320x180:d=1')
   await cutClip(ffmpegPath, { input, output: at('deep-cut.mp4'), startSec: 0, endSec: 0.5 })
   const banner = spawnSync(ffmpegPath, ['-i', at('deep-cut.mp4')], { encoding: 'utf8' }).stderr
   expect(banner).toMatch(/yuv420p10le\(tv, bt2020nc\/bt2020\/smpte2084/)
@@ -231,22 +229,17 @@ test('a poster is taken from the first seconds', async () => {
   expect(colorAt(at('poster.jpg'), 0)).toBe('red')
 })
 
-/** A part of a recording, as the recorder's tool gives it. */
-const piece = (color: string, size: string, fromSec: number) =>
-  execFileSync(ffmpegPath, [
-    ...argList`-v error -f lavfi -i color=${color}:s=${size}:r=30:d=2 -c:v libx264 -g 30`,
-    ...argList`-output_ts_offset ${fromSec} -f mpegts pipe:1`,
+test('a recording that has changed its size is cut in the shape that lasts longest, and all of it shows in its filmstrip', async () => {
+  const input = makeResizedFilm(at('resized.mp4'), [
+    ['red', '320x180', 2],
+    ['blue', '320x320', 2],
   ])
 
-test('a recording that has changed its size is cut in its true shape, and all of it shows in its filmstrip', async () => {
-  const recorded = Buffer.concat([piece('red', '320x180', 0), piece('blue', '320x320', 2.2)])
-  const input = at('resized.mp4')
-  execFileSync(ffmpegPath, argList`-v error -i pipe:0 -c copy ${input}`, { input: recorded })
-
-  const across = { startSec: 1, endSec: 3.5 }
+  const across = { startSec: 0.5, endSec: 3 }
   const later = { startSec: 3, endSec: 3.5 }
   await cutClip(ffmpegPath, { input, output: at('across.mp4'), ...across })
   await cutClip(ffmpegPath, { input, output: at('later.mp4'), ...later })
+  await cutClip(ffmpegPath, { input, output: at('mostly-later.mp4'), startSec: 1.5, endSec: 4 })
   await cutSections(ffmpegPath, { input, output: at('both.mp4'), sections: [across, later], stem: at('both') })
   expect(await readMp4Duration(at('across.mp4'))).toBeCloseTo(2.5, 1)
   const seen = (name: string, sec: number) => [10, 160, 310].map((x) => colorAt(at(name), sec, x))
@@ -256,7 +249,12 @@ test('a recording that has changed its size is cut in its true shape, and all of
     ['both.mp4', 2.8],
   ] as const)
     expect(seen(name, sec)).toEqual(['black', 'blue', 'black'])
-  expect(seen('later.mp4', 0.2)).toEqual(['blue', 'blue', 'blue'])
+  for (const [name, sec] of [
+    ['later.mp4', 0.2],
+    ['mostly-later.mp4', 2],
+  ] as const)
+    expect(seen(name, sec)).toEqual(['blue', 'blue', 'blue'])
+  expect([60, 160].map((y) => colorAt(at('mostly-later.mp4'), 0.2, 160, y))).toEqual(['black', 'red'])
 
   await writeFilmstrip(ffmpegPath, { input, output: at('resized.png'), durationSec: 4.2 })
   expect([1, 5, 7, 11].map((frame) => colorAt(at('resized.png'), 0, (frame + 0.5) * 160))).toEqual([

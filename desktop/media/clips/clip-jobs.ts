@@ -6,6 +6,7 @@ import { argList, decimal } from '../tool/arg-list.ts'
 import type { HdrColors } from '../tool/probe-streams.ts'
 import { encodeTimeoutMs, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
 import { findStretch, steadyFrames, type FilmStretch } from './cut-start.ts'
+import { longestShown, type ShownSize, sizeOfStretch } from './picture-size.ts'
 import { readSteadyFrames, type PictureSize } from './steady-frames.ts'
 
 interface Files {
@@ -22,12 +23,12 @@ const pictureCodec = (output: string) =>
 
 export const soundCodec = (output: string) => argList`-c:a ${isWebVideo(output) ? 'libopus' : 'aac'} -b:a 192k`
 
-/** The codecs need even sizes, but recordings of a window may have any. The first size is kept for the whole clip. */
+/** The codecs need even sizes, but recordings of a window may have any. */
 const EVEN_SIZE = 'scale,crop=trunc(iw/2)*2:trunc(ih/2)*2'
 /** Scales pictures to one size: a recording may change its size with the game's window, but a cut must not. */
 function fitInto({ width, height }: PictureSize) {
   const frame = `${Math.floor(width / 2) * 2}:${Math.floor(height / 2) * 2}`
-  return `scale=${frame}:force_original_aspect_ratio=decrease,pad=${frame}:(ow-iw)/2:(oh-ih)/2:eval=frame`
+  return `scale=${frame}:force_original_aspect_ratio=decrease:eval=frame,pad=${frame}:(ow-iw)/2:(oh-ih)/2:eval=frame`
 }
 
 /** Keeps ten bits for each colour where the clip has them, as high dynamic range needs that. */
@@ -50,16 +51,19 @@ interface ClipCut extends Files, TrimSection {
 
 /**
  * Writes a stretch of a clip to a new file, in whole frames from the one that is shown at its start. Its pictures get the
- * size of the first unless another is given. Answers what was really cut.
+ * size that most of them have unless another is given. Answers what was really cut.
  */
 export async function cutClip(
   ffmpegPath: string,
   { input, output, startSec, endSec, size, sound = 'encoded', mostThreads }: ClipCut,
   controls?: JobControls,
 ): Promise<FilmStretch> {
-  const stretch = await findStretch(ffmpegPath, input, { startSec, endSec }, controls)
+  const wanted = { startSec, endSec }
+  const [stretch, frame] = await Promise.all([
+    findStretch(ffmpegPath, input, wanted, controls),
+    size ?? sizeOfStretch(ffmpegPath, input, wanted, controls),
+  ])
   const durationSec = stretch.endSec - stretch.startSec
-  const frame = size ?? stretch.size
   const threads = mostThreads ? argList`-threads ${mostThreads}` : []
   const args = [
     ...threads,
@@ -114,8 +118,13 @@ export async function cutSections(
   const cuts: FilmStretch[] = []
   let list = ''
   let doneSec = 0
-  let size: PictureSize | undefined
   try {
+    const sizes: ShownSize[] = []
+    for (const { startSec, endSec, input: own = input } of sections) {
+      const shown = await sizeOfStretch(ffmpegPath, own, { startSec, endSec }, { signal })
+      if (shown) sizes.push({ size: shown, sec: endSec - startSec })
+    }
+    let size = longestShown(sizes)
     for (const part of parts) {
       const partSec = part.endSec - part.startSec
       const cut = await cutClip(

@@ -2,7 +2,7 @@ import type { TrimSection } from '../../../shared/records/library.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import { frameRate, parseFfmpegBanner, type HdrColors } from '../tool/probe-streams.ts'
 import { runFfmpeg, type JobControls } from '../tool/run-ffmpeg.ts'
-import { readSteadyFrames, type PictureSize } from './steady-frames.ts'
+import { readSteadyFrames } from './steady-frames.ts'
 
 /** How far back to look for the frame before the cut. There nearly always is one within this time. */
 const LOOK_BACK_SEC = 1
@@ -10,8 +10,6 @@ const LOOK_BACK_SEC = 1
 const LONGEST_STILL_SEC = 600
 /** Frames lie in files in another order than they are shown. */
 const LOOK_AHEAD_SEC = 0.5
-/** The media tool may begin to read this much earlier than it is told to. */
-const SEEK_SLACK_SEC = 0.15
 /** Some films round their times to milliseconds. */
 const ROUNDING_SEC = 0.0006
 const USUAL_FRAME_RATE = 30
@@ -25,8 +23,6 @@ export interface FilmStretch extends TrimSection {
   /** How much earlier than at 0, where players begin to count, the media tool does. */
   earlySec: number
   hdr?: HdrColors | undefined
-  /** Of the first picture. */
-  size?: PictureSize | undefined
 }
 
 /** Repeats a frame that stands still, also one from before the stretch. */
@@ -34,7 +30,7 @@ export const steadyFrames = ({ frameSec }: FilmStretch): string => `fps=${decima
 
 /**
  * Moves a stretch to whole frames. A cut at a time between two frames would begin with the later one, but the player
- * saw the earlier one. This decodes one picture at most, so it takes little more than starting the tool.
+ * saw the earlier one. This decodes nothing, so it takes little more than starting the tool.
  */
 export async function findStretch(
   ffmpegPath: string,
@@ -44,13 +40,14 @@ export async function findStretch(
 ): Promise<FilmStretch> {
   const steady = await readSteadyFrames(input)
   if (steady) {
-    const startSec = Math.floor((wanted.startSec + ROUNDING_SEC) / steady.frameSec) * steady.frameSec
-    return { ...wholeFrames(startSec, wanted.endSec, steady.frameSec), ...steady, earlySec: 0 }
+    const { frameSec } = steady
+    const startSec = Math.floor((wanted.startSec + ROUNDING_SEC) / frameSec) * frameSec
+    return { ...wholeFrames(startSec, wanted.endSec, frameSec), frameSec, earlySec: 0 }
   }
-  const { times, earlySec, hdr, size, fps } = await lookInto(ffmpegPath, input, wanted, controls)
+  const { times, earlySec, hdr, fps } = await lookInto(ffmpegPath, input, wanted, controls)
   const frameSec = 1 / fps
   const startSec = startOf(times, wanted.startSec, frameSec)
-  return { ...wholeFrames(startSec, wanted.endSec, frameSec), frameSec, earlySec, hdr, size }
+  return { ...wholeFrames(startSec, wanted.endSec, frameSec), frameSec, earlySec, hdr }
 }
 
 function wholeFrames(startSec: number, endSec: number, frameSec: number): TrimSection {
@@ -87,7 +84,7 @@ async function lookInto(ffmpegPath: string, input: string, { startSec, endSec }:
     : near
   const probe = parseFfmpegBanner(banner)
   const { hdr } = probe?.streams.find(({ kind }) => kind === 'video') ?? {}
-  return { times, earlySec, hdr, size: decodedSize(banner), fps: (probe && frameRate(probe)) ?? USUAL_FRAME_RATE }
+  return { times, earlySec, hdr, fps: (probe && frameRate(probe)) ?? USUAL_FRAME_RATE }
 }
 
 async function lookAround(
@@ -99,8 +96,7 @@ async function lookAround(
 ): Promise<Look> {
   const fromSec = Math.max(0, atSec - LOOK_BACK_SEC)
   const args = argList`-hide_banner -ss ${decimal(fromSec, 6)} -to ${decimal(untilSec, 6)} -i ${input}
-    -noaccurate_seek -ss ${decimal(atSec + SEEK_SLACK_SEC, 6)} -t 0.01 -i ${input}
-    -map 0:v:0 -c copy -f framecrc pipe:1 -map 1:v:0 -frames:v 1 -f null -`
+    -map 0:v:0 -c copy -f framecrc pipe:1`
   const limits = { maxBytes: MAX_LIST_BYTES, tailChars: MAX_BANNER_CHARS }
   const { stdout, stderrTail } = await runFfmpeg(ffmpegPath, args, TIMEOUT_MS, 'trim', { signal, ...limits })
   // Sound may begin before 0, to get its codec going. The tool counts from there, players count from 0.
@@ -115,9 +111,4 @@ function timesIn(list: string): number[] {
   return [...list.matchAll(/^0, *-?\d+, *(-?\d+),/gm)].map(
     ([, time]) => (Number(time) * Number(ticks)) / Number(perSec),
   )
-}
-
-function decodedSize(banner: string): PictureSize | undefined {
-  const [, width, height] = /Stream #1:0.*: wrapped_avframe,.* (\d+)x(\d+)[ ,]/.exec(banner) ?? []
-  return width && height ? { width: Number(width), height: Number(height) } : undefined
 }

@@ -6,7 +6,7 @@ import { readSteadyFrames } from './steady-frames.ts'
 const FRAME_WIDTH = 160
 const NATURAL_SHAPE = `scale=${FRAME_WIDTH}:-1`
 /** For recordings that may have changed their shape on the way: frames in a row are of one height. */
-const COMMON_SHAPE = `scale=${FRAME_WIDTH}:90:force_original_aspect_ratio=decrease,pad=${FRAME_WIDTH}:90:(ow-iw)/2:(oh-ih)/2`
+const COMMON_SHAPE = `scale=${FRAME_WIDTH}:90:force_original_aspect_ratio=decrease:eval=frame,pad=${FRAME_WIDTH}:90:(ow-iw)/2:(oh-ih)/2:eval=frame`
 const AS_DRAWN = 'null'
 const WHOLE_CLIP_FRAMES = 12
 const TIMEOUT_MS = 30_000
@@ -65,7 +65,8 @@ function rowJob(inputs: Inputs, shape: string, output: string): MediaJob {
   const graph = [...shaped, joined].join(';')
   const args = [
     '-y',
-    ...inputs.flatMap((input) => ['-threads', '1', ...input]), // each thread would hold some pictures more
+    // Each thread would hold some pictures more.
+    ...inputs.flatMap((input) => [...argList`-threads 1 -reinit_filter 0`, ...input]),
     ...argList`-filter_complex ${graph} -map [strip] -frames:v 1 -update 1 ${output}`,
   ]
   return { args, timeoutMs: TIMEOUT_MS, label: 'filmstrip' }

@@ -22,6 +22,11 @@ test.each<[string, Buffer[], number | undefined]>([
   ['after the media', [box('ftyp', u32(0)), box('mdat', u32(1, 2)), box('moov', header)], 12.5],
   ['after media of the long form', [longBox('mdat', u32(1, 2, 3)), box('moov', longHeader)], 12.5],
   ['in a box that runs to the end', [box('moov', Buffer.concat([box('free', u32()), header]), 0)], 12.5],
+  [
+    'of the first fragment alone',
+    [box('moov', Buffer.concat([header, box('mvex', u32())])), box('moof', u32())],
+    undefined,
+  ],
   ['cut off', [box('moov', header).subarray(0, 30)], undefined],
   ['behind a broken box', [box('free', u32(1), 4), box('moov', header)], undefined],
   ['without a time scale', [box('moov', box('mvhd', u32(0, 0, 0, 0, 12_500)))], undefined],

@@ -42,8 +42,14 @@ export async function findInMp4Box(film: FilmBytes, box: Mp4Box | undefined, ...
   return found
 }
 
-export async function* tracksOf(film: FilmBytes) {
+/** Tells the length and the tracks of a film. Nothing for one in fragments, where it tells of the first one at most. */
+export async function findMovie(film: FilmBytes): Promise<Mp4Box | undefined> {
   const movie = await findMp4Box(film, 0, film.size, 'moov')
+  return (await findInMp4Box(film, movie, 'mvex')) ? undefined : movie
+}
+
+export async function* tracksOf(film: FilmBytes) {
+  const movie = await findMovie(film)
   if (!movie) return
   let track = await findInMp4Box(film, movie, 'trak')
   while (track) {
@@ -58,8 +64,7 @@ export const filmLength = (sec: number | undefined) =>
 
 /** In seconds, from the movie header; nothing for files of another kind. */
 export async function mp4Duration(film: FilmBytes): Promise<number | undefined> {
-  const movie = await findMp4Box(film, 0, film.size, 'moov')
-  const header = movie && (await findMp4Box(film, movie.contentStart, movie.end, 'mvhd'))
+  const header = await findInMp4Box(film, await findMovie(film), 'mvhd')
   return header && parseMovieHeader(await film.at(header.contentStart, Math.min(32, header.end - header.contentStart)))
 }
 

@@ -35,7 +35,7 @@ export function basePicture(frame: Size, { fit, clipBox }: BaseFit, timing?: str
     return [`${input}split=2[backdrop0][clip0]`, backdrop(frame), `[clip0]${chain}[clip]`, overBackdrop('clip', x, y)]
   }
   if (fit === 'fill') return [`${input}${cover(frame)},setsar=1[base]`]
-  const contain = `scale=${width}:${height}:force_original_aspect_ratio=decrease`
+  const contain = `scale=${width}:${height}:force_original_aspect_ratio=decrease:eval=frame`
   if (fit !== 'blur') return [`${input}${contain},pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:eval=frame,setsar=1[base]`]
   return [
     `${input}split=2[backdrop0][fitted0]`,

@@ -1,3 +1,5 @@
+import type { ColorMatrix } from '../tool/probe-streams.ts'
+
 /** A composition was asked for that cannot be drawn; the message says why. */
 export class CompositionError extends Error {
   override name = 'CompositionError'
@@ -7,6 +9,17 @@ export interface Size {
   width: number
   height: number
 }
+
+/** The picture that a composition makes. */
+export interface Frame extends Size {
+  colors: ColorMatrix
+}
+
+/**
+ * Options with which "scale" gives a picture the frame's colours. Newer tools convert pictures that say something else
+ * than the one they are laid over, or nothing.
+ */
+export const colorsOf = ({ colors }: Pick<Frame, 'colors'>) => `out_color_matrix=${colors}:out_range=tv`
 
 /** A part of a frame, in shares of its width and height. */
 export interface FrameBox {

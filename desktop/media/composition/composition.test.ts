@@ -5,10 +5,10 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { resolveCaptionStyle } from '../../../shared/captions/resolved-style.ts'
 import { writeCaptionFilm } from '../captions/caption-film.ts'
 import { readMp4Duration } from '../clips/mp4-boxes.ts'
-import { brightnessAt, colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
+import { brightnessAt, colorAt, ffmpegPath, loudnessOf, makeClip, makeHdrFilm, pixelAt } from '../test/clips.ts'
 import { makeNumberedFilm, numberedFrames, playNumberedFilm } from '../test/numbered-film.ts'
 import { argList } from '../tool/arg-list.ts'
-import { colorMatrix, isHdr, probeStreams } from '../tool/probe-streams.ts'
+import { pictureColors, probeStreams } from '../tool/probe-streams.ts'
 import { runFfmpeg } from '../tool/run-ffmpeg.ts'
 import { buildCompositionArgs, type CompositionJob, type FacecamLayer } from './composition.ts'
 
@@ -267,16 +267,42 @@ test('a game whose window changes its size keeps its camera, and the sounds that
   expect(loudnessOf(output, 1000)).toBeCloseTo(0.25, 1)
 })
 
+/** A plain colour, 160 pixels wide. */
+function makePlainFilm(path: string, color: string, filter: string, codec: string) {
+  const args = argList`-y -f lavfi -i ${`color=${color}:s=160x180:r=30:d=0.5,format=rgba`}`
+  return runFfmpeg(ffmpegPath, [...args, ...argList`-vf ${filter} -c:v ${codec} ${path}`], 9000, 'colour')
+}
+
+test.each([
+  ['nothing', 'smpte170m', 'unknown'],
+  ['the usual', 'bt709', 'bt709'],
+  ['the older', 'smpte170m', 'smpte170m'],
+])('a clip that says %s of its colours keeps them, as does what is laid over it', async (_, colors, told) => {
+  const [input, film] = [at(`${told}.mp4`), at('half.webm')]
+  const whole = `scale=320:180:out_color_matrix=${colors}:out_range=tv,format=yuv420p,setparams=colorspace=${told}`
+  const half = 'pad=320:180:0:0:black@0,scale=out_color_matrix=bt709:out_range=tv,format=yuva420p'
+  await makePlainFilm(input, '0xc04020', whole, 'libx264')
+  await makePlainFilm(film, '0x20c040', `${half},setparams=colorspace=unknown`, 'libvpx-vp9')
+  const probe = await probeStreams(ffmpegPath, input)
+  const output = await render({
+    input,
+    layers: [{ kind: 'overlay-video', source: film, alpha: true }, facecam({ source: input, corner: 'top-right' })],
+    encode: { width: 320, height: 180, ...(probe && pictureColors(probe)) },
+  })
+  const [orange, green] = [
+    [0xc0, 0x40, 0x20],
+    [0x20, 0xc0, 0x40],
+  ].map((channels) => channels.map((value) => expect.closeTo(value, -1)))
+  expect([80, 200, 280].map((x) => pixelAt(output, 0.2, x, 30))).toEqual([green, orange, orange])
+})
+
 test('under a camera, a clip of high dynamic range gets the usual one, and white stays white', async () => {
-  const input = at('bright.mp4')
   const paperWhite = 'color=s=320x180:r=30:d=1,format=yuv420p10le,lutyuv=y=572:u=512:v=512'
-  const colors = argList`-color_primaries bt2020 -color_trc smpte2084 -colorspace bt2020nc`
-  const args = argList`-y -f lavfi -i ${paperWhite} -c:v libx264`
-  await runFfmpeg(ffmpegPath, [...args, ...colors, input], 9000, 'bright')
+  const input = makeHdrFilm(at('bright.mp4'), paperWhite)
   const output = await render({ input, layers: [facecam({})], encode: { width: 320, height: 180, isHdr: true } })
   expect([brightnessAt(output, 0.5) > 190, colorAt(output, 0.5, 270, 150)]).toEqual([true, 'lime'])
   const probe = await probeStreams(ffmpegPath, output)
-  expect(probe && [isHdr(probe), colorMatrix(probe)]).toEqual([false, 'bt709'])
+  expect(probe && pictureColors(probe)).toEqual({ colors: 'bt709', isHdr: false })
 })
 
 test('a stretch of the clip is used', async () => {

@@ -6,7 +6,7 @@ import { steadyFrames, type FilmStretch } from '../clips/cut-start.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import type { ColorMatrix } from '../tool/probe-streams.ts'
 import { basePicture, type BaseFit } from './base-picture.ts'
-import { CompositionError, evenPixels, requirePath, share, type Size } from './checks.ts'
+import { colorsOf, CompositionError, evenPixels, requirePath, share, type Frame, type Size } from './checks.ts'
 import { borderShape, drawBorder, facecamCrop, placeFacecam, type FacecamPlace } from './facecam-picture.ts'
 import { cueInputs, mixAudio, type CompositionAudio } from './mix-audio.ts'
 
@@ -77,6 +77,8 @@ const USUAL_RANGE = [
   'zscale=t=linear:npl=203,format=gbrpf32le,zscale=p=bt709',
   'tonemap=mobius:desat=0,zscale=t=bt709:m=bt709:r=tv,format=yuv420p',
 ].join()
+/** A clip needn't say how it stores its colours, but what is laid over it must agree with it. */
+const inColorsOf = (frame: Frame) => `setparams=colorspace=${frame.colors},scale=${colorsOf(frame)},format=yuv420p`
 const CAMERA_FRAME_SEC = 1 / 30
 /** The camera may end a little before the clip. Once frames are moved in time, the tool no longer knows their rate. */
 const HELD_AT_END = 'tpad=stop_mode=clone:stop_duration=1'
@@ -89,9 +91,11 @@ const rankOf = (layer: CompositionLayer) =>
 /** Turns a job into ffmpeg's arguments; a job that cannot be drawn fails with a `CompositionError`. */
 export function buildCompositionArgs(job: CompositionJob): string[] {
   const { encode, layers, audio } = job
-  const frame = {
+  const { isHdr = false, colors = 'bt709' } = encode
+  const frame: Frame = {
     width: evenPixels(encode.width, 'encode.width'),
     height: evenPixels(encode.height, 'encode.height'),
+    colors: isHdr ? 'bt709' : colors,
   }
   const input = requirePath(job.input, 'composition')
   const output = requirePath(job.output, 'composition')
@@ -101,11 +105,8 @@ export function buildCompositionArgs(job: CompositionJob): string[] {
   const addInput = (...args: string[]) => inputs.push(args) - 1
   const inputOfLayer = new Map<CompositionLayer, number>()
   const steps = basePicture(frame, encode, job.inputWindow && steadyFrames(job.inputWindow))
-  let running = 'base'
-  if (encode.isHdr) {
-    steps.push(`[base]${USUAL_RANGE}[usual]`)
-    running = 'usual'
-  }
+  steps.push(`[base]${isHdr ? USUAL_RANGE : inColorsOf(frame)}[usual]`)
+  let running = 'usual'
   for (const [index, layer] of layers.toSorted((a, b) => rankOf(a) - rankOf(b)).entries()) {
     const number = index + 1
     requirePath(layer.source, layer.kind)
@@ -118,7 +119,7 @@ export function buildCompositionArgs(job: CompositionJob): string[] {
         layer.kind === 'facecam'
           ? facecamSteps(layer, frame, layerInput, number, (image) => addInput('-i', image))
           : layer.kind === 'captions'
-            ? captionFilmSteps(encode, layerInput, number)
+            ? captionFilmSteps(frame, layerInput, number)
             : overlayVideoSteps(layer, frame, layerInput, number)
       steps.push(...drawn.steps, `[${running}][l${number}]${overlay(drawn.position, layer)}[v${number}]`)
     }
@@ -142,7 +143,8 @@ export function buildCompositionArgs(job: CompositionJob): string[] {
     ...sound.args,
     ...(mostThreads ? ['-threads', String(mostThreads)] : []),
     ...(isWebVideo(output) ? WEB_PICTURE_CODEC : argList`-c:v libx264 -preset ${preset} -crf ${crf}`),
-    ...(encode.isHdr ? argList`-colorspace bt709 -color_primaries bt709 -color_trc bt709` : []),
+    ...argList`-colorspace ${frame.colors}`,
+    ...(isHdr ? argList`-color_primaries bt709 -color_trc bt709` : []),
     ...argList`-g ${gopFrames} -keyint_min ${gopFrames}`,
     ...(endSec === undefined ? [] : argList`-t ${decimal(endSec - startSec, 6)}`),
     ...argList`-movflags +faststart ${output}`,
@@ -175,7 +177,7 @@ function readerOf(layer: CompositionLayer): string[] {
 }
 
 const opacityStep = ({ opacity = 1 }: LayerBase) =>
-  opacity === 1 ? '' : `,format=rgba,colorchannelmixer=aa=${decimal(share(opacity, 'layer opacity'))}`
+  opacity === 1 ? '' : `,format=yuva420p,lutyuv=a=val*${decimal(share(opacity, 'layer opacity'))}`
 
 /**
  * Times in these files are rounded to milliseconds, so a frame might come just too late. Half a frame earlier, none
@@ -184,26 +186,26 @@ const opacityStep = ({ opacity = 1 }: LayerBase) =>
 const filmStart = ({ startSec = 0, fps }: OverlayVideoLayer) =>
   fps ? (Math.round(startSec * fps) - 0.5) / fps : startSec
 
-function overlayVideoSteps(layer: OverlayVideoLayer, { width, height }: Size, input: number, number: number) {
+function overlayVideoSteps(layer: OverlayVideoLayer, frame: Frame, input: number, number: number) {
   const startSec = filmStart(layer)
   const hold = layer.fps ? ',tpad=stop=1:stop_mode=clone' : '' // else the last frame would disappear at once
   const start = startSec === 0 ? '' : `,setpts=PTS-STARTPTS+(${decimal(startSec)})/TB`
+  const picture = `scale=${frame.width}:${frame.height}:in_color_matrix=bt709:${colorsOf(frame)}`
   return {
-    steps: [`[${input}:v]scale=${width}:${height}${opacityStep(layer)}${hold}${start}[l${number}]`],
+    steps: [`[${input}:v]${picture}${opacityStep(layer)}${hold}${start}[l${number}]`],
     position: 'x=0:y=0:format=auto',
   }
 }
 
-/** The caption film has RGB colours, which must be converted as the clip's are. */
-function captionFilmSteps({ colors = 'bt709' }: CompositionEncode, input: number, number: number) {
+function captionFilmSteps(frame: Frame, input: number, number: number) {
   const timing = `setpts=PTS-${decimal(EMPTY_START_SEC)}/TB`
-  const picture = `scale=out_color_matrix=${colors}:out_range=tv,format=yuva420p`
+  const picture = `scale=${colorsOf(frame)},format=yuva420p`
   return { steps: [`[${input}:v]${timing},${picture}[l${number}]`], position: 'x=0:y=0' }
 }
 
 function facecamSteps(
   layer: FacecamLayer,
-  frame: Size,
+  frame: Frame,
   input: number,
   number: number,
   addImage: (path: string) => number,
@@ -220,7 +222,7 @@ function facecamSteps(
     return { steps: [`[${input}:v]${HELD_AT_END},${skipTo(inSec)}${picture}${timing}[l${number}]`], position }
   const prefix = `fc${number}`
   const imageInput = border.image === undefined ? undefined : addImage(border.image)
-  const drawn = drawBorder(border, size, prefix, `${prefix}s`, imageInput)
+  const drawn = drawBorder(border, { ...frame, ...size }, prefix, `${prefix}s`, imageInput)
   return {
     steps: [
       `[${input}:v]${HELD_AT_END},${picture}[${prefix}s]`,

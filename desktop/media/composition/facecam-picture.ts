@@ -1,5 +1,6 @@
 import { decimal } from '../tool/arg-list.ts'
 import {
+  colorsOf,
   CompositionError,
   evenFloor,
   evenPixels,
@@ -9,6 +10,7 @@ import {
   share,
   shareUpTo,
   sizeShare,
+  type Frame,
   type FrameBox,
   type Size,
 } from './checks.ts'
@@ -49,18 +51,18 @@ interface Picture {
 }
 
 /** Where the camera goes in the frame, and how large it is there. */
-export function placeFacecam(place: FacecamPlace, frame: Size): Picture {
+export function placeFacecam(place: FacecamPlace, frame: Frame): Picture {
   if (place.box) {
     const { x, y, width, height } = placeBox(place.box, frame, 'facecam.box')
-    const scale = `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`
+    const scale = `scale=${width}:${height}:force_original_aspect_ratio=increase:${colorsOf(frame)},crop=${width}:${height}`
     return { scale, position: `x=${x}:y=${y}`, size: { width, height } }
   }
   const widthShare = sizeShare(place.widthPercent ?? Number.NaN, 'facecam.widthPercent')
   const width = evenPixels(frame.width * widthShare, 'facecam width')
   const position = place.position ? freePosition(place.position) : cornerPosition(place, width, frame)
-  if (!hasBorder(place.border)) return { scale: `scale=${width}:-2`, position }
+  if (!hasBorder(place.border)) return { scale: `scale=${width}:-2:${colorsOf(frame)}`, position }
   const height = borderedHeight(place, width)
-  return { scale: `scale=${width}:${height}`, position, size: { width, height } }
+  return { scale: `scale=${width}:${height}:${colorsOf(frame)}`, position, size: { width, height } }
 }
 
 function freePosition({ xPercent, yPercent }: { xPercent: number; yPercent: number }) {
@@ -145,7 +147,7 @@ export function borderShape(border: FacecamLayerBorder | undefined, { width, hei
  * Draws the border onto the scaled camera. Gives the steps and the label of the last one; the prefix keeps the labels of
  * several cameras apart.
  */
-export function drawBorder(shape: BorderShape, size: Size, prefix: string, from: string, imageInput?: number) {
+export function drawBorder(shape: BorderShape, size: Frame, prefix: string, from: string, imageInput?: number) {
   const steps: string[] = []
   let label = from
   const onto = (picture: string, result: string) => {
@@ -153,20 +155,19 @@ export function drawBorder(shape: BorderShape, size: Size, prefix: string, from:
     label = result
   }
   const still = (color: string) => `color=c=${color}:s=${size.width}x${size.height}:r=30,trim=end_frame=1`
-  // The camera's track stores its colours so.
-  const asCamera = 'out_color_matrix=bt709:out_range=tv,format=yuva420p'
+  const inItsColors = `${colorsOf(size)},format=yuva420p`
   const mask = (alpha: string) => `${still('black')},format=gray,geq=lum=${alpha.replaceAll(',', String.raw`\,`)}`
 
   if (shape.color) {
     const innerRadius = Math.max(0, shape.radius - shape.thickness)
     const distance = distanceToInset(shape.thickness + innerRadius)
     const alpha = innerRadius >= 1 ? `255*clip(${distance}-${innerRadius}+0.5,0,1)` : `255*gt(${distance},0)`
-    steps.push(`${still(shape.color)},format=rgb24,scale=${asCamera}[${prefix}bc]`, `${mask(alpha)}[${prefix}bm]`)
+    steps.push(`${still(shape.color)},format=rgb24,scale=${inItsColors}[${prefix}bc]`, `${mask(alpha)}[${prefix}bm]`)
     steps.push(`[${prefix}bc][${prefix}bm]alphamerge[${prefix}band]`)
     onto(`${prefix}band`, `${prefix}b`)
   }
   if (imageInput !== undefined) {
-    steps.push(`[${imageInput}:v]scale=${size.width}:${size.height}:${asCamera}[${prefix}img]`)
+    steps.push(`[${imageInput}:v]scale=${size.width}:${size.height}:${inItsColors}[${prefix}img]`)
     onto(`${prefix}img`, `${prefix}i`)
   }
   if (shape.radius > 0) {

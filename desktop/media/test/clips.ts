@@ -53,6 +53,29 @@ export function makeClip(path: string, recipe: ClipRecipe = {}): string {
   return path
 }
 
+/** A film of high dynamic range, of what one of the tool's own sources shows. */
+export function makeHdrFilm(path: string, source: string): string {
+  const marks = 'setparams=color_primaries=bt2020:color_trc=smpte2084:colorspace=bt2020nc'
+  run(['-f', 'lavfi', '-i', source, '-vf', `format=yuv420p10le,${marks}`, '-c:v', 'libx264', path])
+  return path
+}
+
+/** What a window showed at one size. */
+type ShownWindow = readonly [color: string, size: string, seconds: number]
+
+/** A recording of a window that changed its size, with a short gap at each change. */
+export function makeResizedFilm(path: string, windows: readonly ShownWindow[]): string {
+  let fromSec = 0
+  const pieces = windows.map(([color, size, seconds]) => {
+    const picture = ['-f', 'lavfi', '-i', `color=${color}:s=${size}:r=30:d=${seconds}`, '-c:v', 'libx264', '-g', '30']
+    const piece = run([...picture, '-output_ts_offset', String(fromSec), '-f', 'mpegts', 'pipe:1'])
+    fromSec += seconds + 0.2
+    return piece
+  })
+  execFileSync(ffmpegPath, ['-v', 'error', '-i', 'pipe:0', '-c', 'copy', path], { input: Buffer.concat(pieces) })
+  return path
+}
+
 interface Frame {
   width: number
   pixels: Buffer
@@ -71,11 +94,16 @@ function frameAt(path: string, atSec: number): Frame {
   return frame
 }
 
-/** The nearest plain colour of one pixel: compression never keeps the exact value. */
-export function colorAt(path: string, atSec: number, x = 100, y = 60): string {
+/** How red, green and blue one pixel is, 0 to 255. */
+export function pixelAt(path: string, atSec: number, x = 100, y = 60): number[] {
   const { width, pixels } = frameAt(path, atSec)
   const start = (Math.floor(y) * width + Math.floor(x)) * 3
-  const channels = [...pixels.subarray(start, start + 3)].map((value) => (value > 127 ? 1 : 0))
+  return [...pixels.subarray(start, start + 3)]
+}
+
+/** The nearest plain colour of one pixel: compression never keeps the exact value. */
+export function colorAt(...place: Parameters<typeof pixelAt>): string {
+  const channels = pixelAt(...place).map((value) => (value > 127 ? 1 : 0))
   return COLORS[channels.join('')] ?? 'no pixel'
 }
 

@@ -12,7 +12,7 @@ export interface HdrColors {
 }
 
 /** The two ways in which pictures of usual brightness store red, green and blue. */
-export type ColorMatrix = 'bt601' | 'bt709'
+export type ColorMatrix = 'smpte170m' | 'bt709'
 
 interface StreamRecord {
   /** The stream's number within its file. */
@@ -182,7 +182,7 @@ function parseStreamLine(description: string): Omit<StreamRecord, 'index' | 'kin
     ...(sampleRate ? { sampleRateHz: Number(sampleRate) } : {}),
     ...(size ? { width: Number(size[1]), height: Number(size[2]) } : {}),
     ...(average ? { fps: steadyRate(Number(average), Number(steps)) } : {}),
-    ...(matrix ? { colors: matrix === 'bt709' ? matrix : 'bt601' } : {}),
+    ...(matrix ? { colors: matrix === 'bt709' ? matrix : 'smpte170m' } : {}),
     ...(space && primaries && transfer ? { hdr: { space, primaries, transfer } } : {}),
   }
 }
@@ -211,8 +211,6 @@ export function videoSize(probe: ProbeResult): { width: number; height: number }
   return undefined
 }
 
-export const isHdr = (probe: ProbeResult): boolean => probe.streams.some(({ kind, hdr }) => kind === 'video' && hdr)
-
 /** Frames a second of the picture. */
 export const frameRate = (probe: ProbeResult) => probe.streams.find(({ kind, fps }) => kind === 'video' && fps)?.fps
 
@@ -220,7 +218,7 @@ export const frameRate = (probe: ProbeResult) => probe.streams.find(({ kind, fps
  * How the picture stores its colours. If the file doesn't say it, video players assume the older way for small
  * pictures.
  */
-export function colorMatrix(probe: ProbeResult): ColorMatrix {
-  const { colors, height = MIN_HD_HEIGHT } = probe.streams.find(({ kind }) => kind === 'video') ?? {}
-  return colors ?? (height < MIN_HD_HEIGHT ? 'bt601' : 'bt709')
+export function pictureColors(probe: ProbeResult): { colors: ColorMatrix; isHdr: boolean } {
+  const { colors, hdr, height = MIN_HD_HEIGHT } = probe.streams.find(({ kind }) => kind === 'video') ?? {}
+  return { colors: colors ?? (height < MIN_HD_HEIGHT ? 'smpte170m' : 'bt709'), isHdr: hdr !== undefined }
 }

@@ -45,7 +45,7 @@ test.each([
   writeFileSync(clip, content)
   expect(await probeStreams(ffmpegPath, clip)).toBeUndefined()
   const copy = argList`-y -i ${clip} -c copy ${join(folder, 'copy.mp4')}`
-  await expect(runFfmpeg(ffmpegPath, copy, 9000, 'copy')).rejects.toThrow('not on whitelist')
+  await expect(runFfmpeg(ffmpegPath, copy, 9000, 'copy')).rejects.toThrow(/not on whitelist|moov atom not found/)
 })
 
 const diskFull = () => Promise.reject(new Error('disk full'))

@@ -1,5 +1,5 @@
 import { readFilm } from '../../media/clips/film-bytes.ts'
-import { findMp4Box } from '../../media/clips/mp4-boxes.ts'
+import { findMovie } from '../../media/clips/mp4-boxes.ts'
 
 /** Times count from the start of what is played. */
 export interface VideoTrackIndex {
@@ -22,7 +22,7 @@ const ROUNDING_SEC = 0.000001
 /** Where an MP4 can be cut without encoding it again. Nothing for all other files, and for those that are damaged. */
 export const readVideoTrackIndex = (path: string): Promise<VideoTrackIndex | undefined> =>
   readFilm(path, async (film) => {
-    const movie = await findMp4Box(film, 0, film.size, 'moov')
+    const movie = await findMovie(film)
     const length = movie ? movie.end - movie.contentStart : 0
     if (!movie || length === 0 || length > MAX_INDEX_BYTES) return undefined
     const content = await film.at(movie.contentStart, length)

@@ -1,10 +1,15 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import type { Writable } from 'node:stream'
 import { argList } from '../../media/tool/arg-list.ts'
 import { findMediaTool } from '../../media/tool/media-tool.ts'
 
 const FRAMES_PER_SEC = 10
 const FRAME_BYTES = 160 * 90
+const SOUND_RATE = 48_000
+const HALF_WAVE_BYTES = 100
+const WAVE = Buffer.concat([Buffer.alloc(HALF_WAVE_BYTES, 0x10), Buffer.alloc(HALF_WAVE_BYTES, 0xf0)])
+const FRAME_SOUND = Buffer.alloc((2 * SOUND_RATE) / FRAMES_PER_SEC, WAVE)
 
 export interface RecordingFile {
   readonly path: string
@@ -23,24 +28,29 @@ export function createRecordingFile(path: string): RecordingFile {
     tool,
     [
       ...argList`-v error -y -f rawvideo -pix_fmt gray -s 160x90 -r ${FRAMES_PER_SEC} -i pipe:0`,
-      ...argList`-f lavfi -i sine=f=440:r=48000 -shortest -c:a aac`,
+      // Sound that the tool makes by itself may run ahead of pictures that come in their own time.
+      ...argList`-probesize 32 -analyzeduration 0 -f s16le -ar ${SOUND_RATE} -ac 1 -i pipe:3 -c:a aac`,
       ...argList`-c:v libx264 -preset ultrafast -tune zerolatency -g 10 -pix_fmt yuv420p`,
       ...argList`-flush_packets 1 -cluster_time_limit 200 -f matroska ${path}`,
     ],
-    { stdio: ['pipe', 'ignore', 'inherit'] },
+    { stdio: ['pipe', 'ignore', 'inherit', 'pipe'] },
   )
   const ended = once(writer, 'exit')
-  writer.stdin.on('error', () => undefined) // it was made to crash
+  const [picture, sound] = [writer.stdio[0], writer.stdio[3]] as [Writable, Writable]
+  for (const pipe of [picture, sound]) pipe.on('error', () => undefined) // it was made to crash
   let frames = 0
 
   return {
     path,
     growTo(lengthMs) {
-      for (; frames < (lengthMs / 1000) * FRAMES_PER_SEC; frames++)
-        writer.stdin.write(Buffer.alloc(FRAME_BYTES, frames % 256))
+      for (; frames < (lengthMs / 1000) * FRAMES_PER_SEC; frames++) {
+        picture.write(Buffer.alloc(FRAME_BYTES, frames % 256))
+        sound.write(FRAME_SOUND)
+      }
     },
     async close() {
-      writer.stdin.end()
+      picture.end()
+      sound.end()
       await ended
     },
     crash: () => void writer.kill('SIGKILL'),

@@ -10,7 +10,7 @@ import { flushFile } from '../../files/replace-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
 import { argList } from '../../media/tool/arg-list.ts'
-import { probeStreams } from '../../media/tool/probe-streams.ts'
+import { audioStreams, probeStreams } from '../../media/tool/probe-streams.ts'
 import { runJob } from '../../media/tool/run-ffmpeg.ts'
 
 const POLL_MS = 1000
@@ -46,7 +46,10 @@ async function waitForStableFile(path: string, signal?: AbortSignal): Promise<Fi
   }
 }
 
-/** Copies a recording into an MP4 beside it, if there is room. It gets its name once it is whole. */
+/** Only newer tools put such sound into an MP4, and few players find it there. */
+const LOSSLESS_SOUND = /^(?:flac|pcm_)/
+
+/** Copies a recording into an MP4 beside it, if that can have it and there is room. It gets its name once it is whole. */
 async function remuxToMp4(ffmpegPath: string, input: string, print: FilePrint, signal?: AbortSignal) {
   const folder = dirname(input)
   const output = freePath(folder, `${parse(input).name}.mp4`)
@@ -56,8 +59,13 @@ async function remuxToMp4(ffmpegPath: string, input: string, print: FilePrint, s
     console.warn(`[vod] there is no room to convert ${input}; it stays as it is`)
     return undefined
   }
+  const probe = await probeStreams(ffmpegPath, input)
+  if (probe && audioStreams(probe).some(({ codec }) => LOSSLESS_SOUND.test(codec))) {
+    console.log(`[vod] the sound of ${input} does not fit into an MP4; it stays as it is`)
+    return undefined
+  }
   // A recording that broke off does not say how long it is; then whatever can be read of it counts.
-  const knownSec = (await probeStreams(ffmpegPath, input))?.durationSec
+  const knownSec = probe?.durationSec
   const args = argList`-y -i ${input} -map 0:v -map 0:a? -c copy -movflags +faststart ${work}`
   const timeoutMs = Math.min(MAX_REMUX_MS, Math.max(MIN_REMUX_MS, Math.round(print.size * REMUX_MS_PER_BYTE)))
   try {

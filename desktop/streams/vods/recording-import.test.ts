@@ -162,6 +162,17 @@ test('a full disk leaves a recording as OBS wrote it', async () => {
   expect(notify).toHaveBeenCalledOnce()
 })
 
+test('recordings whose sound no MP4 can have stay as OBS wrote them', async () => {
+  const film = makeClip(at('film.mkv'))
+  const files = ['flac', 'pcm_s24le'].map((codec) => {
+    execFileSync(ffmpegPath, ['-v', 'error', '-i', film, '-c:v', 'copy', '-c:a', codec, at(`${codec}.mkv`)])
+    return at(`${codec}.mkv`)
+  })
+  await Promise.all(files.map((file, place) => finished(file, 10 * place)))
+  const segments = files.map((path) => ({ path, container: 'mkv', durationSec: expect.closeTo(2, 1) }))
+  expect(index.get('vod-one')).toMatchObject({ state: 'ready', segments })
+})
+
 test('an unreadable file fails its import and keeps the file; a retry takes it up again', async () => {
   await finished(at('missing.mkv'))
   expect(index.get('vod-one')).toMatchObject({ state: 'failed', error: `${at('missing.mkv')} is missing` })

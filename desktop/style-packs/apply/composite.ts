@@ -8,12 +8,13 @@ import { formatFit, type FrameSize, frameSizeFor } from '../../../shared/style-p
 import { copyBytes } from '../../files/move-file.ts'
 import type { WrittenCaptions } from '../../media/captions/captions-layer.ts'
 import { findStretch } from '../../media/clips/cut-start.ts'
+import { sizeOfFilm } from '../../media/clips/picture-size.ts'
 import { type CompositionJob, type CompositionLayer, HIGH_QUALITY_ENCODE } from '../../media/composition/composition.ts'
 import type { CompositionAudio } from '../../media/composition/mix-audio.ts'
 import { runCompositeWithBorderFallback } from '../../media/composition/run-composite.ts'
 import { facecamLayer, type FindBorderPicture } from '../../media/camera/facecam-burn.ts'
 import { applyMicGain } from '../../media/sound/mic-remix.ts'
-import { audioStreams, colorMatrix, frameRate, isHdr, probeStreams, videoSize } from '../../media/tool/probe-streams.ts'
+import { audioStreams, frameRate, pictureColors, probeStreams } from '../../media/tool/probe-streams.ts'
 import type { JobControls } from '../../media/tool/run-ffmpeg.ts'
 import { type ApplyRecord, type StagedOverlay } from './apply-records.ts'
 
@@ -61,7 +62,10 @@ export async function renderStyledClip(
 ): Promise<{ hasUncaptioned: boolean }> {
   const { source, record, manifest, durationSec, overlays, cues, output, uncaptioned } = composition
   const probe = await probeStreams(ffmpegPath, source.file)
-  const frame = frameSizeFor(record.format, (probe && videoSize(probe)) ?? USUAL_FRAME)
+  const frame = frameSizeFor(
+    record.format,
+    (await sizeOfFilm(ffmpegPath, source.file, probe, source.window)) ?? USUAL_FRAME,
+  )
   const fps = probe && frameRate(probe)
 
   const layers: CompositionLayer[] = overlays.map(({ file, startSec }) => ({
@@ -89,8 +93,7 @@ export async function renderStyledClip(
     encode: {
       ...frame,
       ...(overlays.length > 0 && HIGH_QUALITY_ENCODE),
-      colors: probe && colorMatrix(probe),
-      isHdr: probe && isHdr(probe),
+      ...(probe && pictureColors(probe)),
       fit: formatFit(record.format),
       clipBox: record.clipBox,
     },

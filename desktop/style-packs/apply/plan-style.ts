@@ -7,7 +7,8 @@ import type { PackMoment } from '../../../shared/style-packs/moment-texts.ts'
 import type { StylePack } from '../../../shared/style-packs/pack.ts'
 import { type FrameTiming, type PackPlan, planPackOverlays } from '../../../shared/style-packs/planning.ts'
 import { frameSizeFor } from '../../../shared/style-packs/timing.ts'
-import { frameRate, probeStreams, videoSize } from '../../media/tool/probe-streams.ts'
+import { sizeOfFilm } from '../../media/clips/picture-size.ts'
+import { frameRate, probeStreams } from '../../media/tool/probe-streams.ts'
 import type { StyleAssets } from './style-assets.ts'
 
 /** A template for one clip. */
@@ -55,8 +56,9 @@ export function createStylePlanner({ readManifest, ffmpegPath, assets }: StylePl
   async function frameOf(clip: LibraryClip, { format }: StylePack): Promise<FrameTiming> {
     const ffmpeg = ffmpegPath()
     const probe = ffmpeg ? await probeStreams(ffmpeg, clip.filePath) : undefined
+    const size = ffmpeg ? await sizeOfFilm(ffmpeg, clip.filePath, probe) : undefined
     return {
-      ...frameSizeFor(format, (probe && videoSize(probe)) ?? USUAL_FRAME),
+      ...frameSizeFor(format, size ?? USUAL_FRAME),
       fps: (probe && frameRate(probe)) ?? USUAL_FPS,
     }
   }

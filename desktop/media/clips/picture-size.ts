@@ -1,0 +1,68 @@
+import type { TrimSection } from '../../../shared/records/library.ts'
+import { argList, decimal } from '../tool/arg-list.ts'
+import { type ProbeResult, videoSize } from '../tool/probe-streams.ts'
+import { encodeTimeoutMs, runStreamingJob, type JobControls } from '../tool/run-ffmpeg.ts'
+import { readSteadyFrames, type PictureSize } from './steady-frames.ts'
+
+/** What is shown in one size, and for how long. */
+export interface ShownSize {
+  size: PictureSize
+  sec: number
+}
+
+/** The size that is shown longest in all. */
+export function longestShown(shown: readonly ShownSize[]): PictureSize | undefined {
+  const total = new Map<string, ShownSize>()
+  for (const { size, sec } of shown) {
+    const key = `${size.width}x${size.height}`
+    total.set(key, { size, sec: sec + (total.get(key)?.sec ?? 0) })
+  }
+  return [...total.values()].toSorted((a, b) => b.sec - a.sec)[0]?.size
+}
+
+/**
+ * The size in which most of a stretch is shown: a recording changes it with the game's window. Nothing when the stretch
+ * has no picture that can be read by itself, or lies on its side in the file.
+ */
+export async function sizeOfStretch(
+  ffmpegPath: string,
+  input: string,
+  { startSec, endSec }: TrimSection,
+  { signal }: JobControls = {},
+): Promise<PictureSize | undefined> {
+  const steady = await readSteadyFrames(input)
+  if (steady) return steady.size
+
+  const durationSec = endSec - startSec
+  const seen: { size: PictureSize; atSec: number }[] = []
+  const args = argList`-hide_banner -nostats -skip_frame nokey -discard nokey
+    -noaccurate_seek -ss ${decimal(startSec, 6)} -t ${decimal(durationSec, 6)} -i ${input}
+    -map 0:v:0 -vf showinfo -f null -`
+  const job = {
+    args,
+    timeoutMs: encodeTimeoutMs(durationSec),
+    label: 'trim',
+    consume: async (stdout: NodeJS.ReadableStream) => stdout.resume(),
+    onStderrLine(line: string) {
+      const [, sec, width, height] = / pts_time:(-?[\d.]+) .* s:(\d+)x(\d+) /.exec(line) ?? []
+      if (sec) seen.push({ size: { width: Number(width), height: Number(height) }, atSec: Math.max(0, Number(sec)) })
+    },
+  }
+  await runStreamingJob(ffmpegPath, job, signal)
+  return longestShown(
+    seen.map(({ size, atSec }, index) => ({ size, sec: (seen[index + 1]?.atSec ?? durationSec) - atSec })),
+  )
+}
+
+/** The same for a whole film that has been probed; its first size where nothing better is known. */
+export async function sizeOfFilm(
+  ffmpegPath: string,
+  input: string,
+  probe: ProbeResult | undefined,
+  window?: TrimSection,
+) {
+  if (!probe) return undefined
+  const stretch = window ?? { startSec: 0, endSec: probe.durationSec ?? 0 }
+  // What can't be read here will fail, with its reason, when it is drawn.
+  return (await sizeOfStretch(ffmpegPath, input, stretch).catch(() => undefined)) ?? videoSize(probe)
+}
