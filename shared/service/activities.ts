@@ -8,6 +8,8 @@ export type ActivityStatus = 'OPEN' | 'CLOSED' | 'ARCHIVED'
 type ActivityPrivacy = 'PUBLIC' | 'PRIVATE'
 export type JoinInstructionType = 'DISCORD' | 'URL' | 'IP' | 'OTHER'
 export type MembershipStatus = 'PENDING' | 'JOINED' | 'QUEUED' | 'REJECTED'
+/** An application was declined, or a player was removed, or replaced by somebody from the queue. */
+export type Rejection = 'DECLINED' | 'REMOVED' | 'REPLACED'
 
 interface ActivityGame {
   readonly gameId: string
@@ -66,6 +68,7 @@ export interface Activity {
   readonly questions: readonly ActivityQuestion[]
   readonly viewerIsHost: boolean
   readonly viewerStatus: MembershipStatus | null
+  readonly viewerRejection?: Rejection | null
   /** From 1. */
   readonly viewerQueuePosition: number | null
 }

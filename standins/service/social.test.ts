@@ -128,6 +128,15 @@ test('a post of a clip is processed for some seconds', async () => {
   expect(await status()).toBe('READY')
 })
 
+test('each viewer counts once a day, and the author never', async () => {
+  const post = `/api/posts/${samplePostId(7)}`
+  const views = async () => (await ask<{ viewCount: number }>(`GET ${post}`)).viewCount
+  const before = await views()
+  const { sefa, brandt, mirelle } = players
+  for (const player of [sefa, sefa, brandt, mirelle]) await ask(`POST ${post}/views`, player)
+  expect(await views()).toBe(before + 2)
+})
+
 describe('comments', () => {
   const path = `/api/posts/${samplePostId(7)}/comments`
   const list = (player?: Session) => ask<CommentPage>(`GET ${path}`, player)
@@ -188,12 +197,13 @@ describe('reports', () => {
     expect(await isShown(players.mirelle)).toBe(true)
   })
 
-  test("can't be withdrawn after a decision, and content that was taken down is hidden from others", async () => {
+  test("can't be withdrawn after a decision, and content that was taken down is hidden from everybody", async () => {
     const { reportId } = await report(players.mirelle)
     await ask(`PATCH /api/content-reports/${reportId}`, players.kestrel, { status: 'RESOLVED', removeContent: true })
     expect(await statusOf(`DELETE /api/content-reports/${reportId}`, players.mirelle)).toBe(409)
-    expect(await statusOf(`GET /api/posts/${samplePostId(2)}`, players.tamsin)).toBe(404)
-    expect(await ask(`GET /api/posts/${samplePostId(2)}`, players.brandt)).toMatchObject({ status: 'HELD' })
+    for (const player of [players.tamsin, players.brandt]) {
+      expect(await statusOf(`GET /api/posts/${samplePostId(2)}`, player)).toBe(404)
+    }
   })
 
   test('by guests can only be about posts and comments', async () => {

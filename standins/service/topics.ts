@@ -28,6 +28,7 @@ import { createCreators } from './creators/creators.ts'
 import { creatorRoutes } from './creators/routes.ts'
 import { createSignupCodes } from './creators/signup-codes.ts'
 import { creatorStaffRoutes } from './creators/staff-routes.ts'
+import { createDailyCounts } from './data/daily-counts.ts'
 import type { Store } from './data/store.ts'
 import { createDiscordBot } from './discord/discord-bot.ts'
 import { discordRoutes } from './discord/routes.ts'
@@ -155,6 +156,7 @@ export type Service = ReturnType<typeof createTopics>
 /** Creates the topics. Each comes after those that it uses itself. */
 export function createTopics(ground: Ground) {
   const { store, files, mediaTool: tool, shownMedia, now } = ground
+  const dailyCounts = createDailyCounts({ store, now })
   const follows = createFollows({ store, now, settingsOf: (userId) => people.settingsOf(userId) })
   const people: People = createPeople({ store, files, follows, now })
   const liveStreams = createLiveStreams({ store, files, people })
@@ -187,6 +189,7 @@ export function createTopics(ground: Ground) {
     people,
     preferences,
     mailbox,
+    dailyCounts,
     maySee: (player, { type, id }) => targets.isOpenTo(player, type, id),
     now,
   })
@@ -227,6 +230,7 @@ export function createTopics(ground: Ground) {
   })
   return {
     ...ground,
+    dailyCounts,
     overwolfStats,
     analytics: createAnalytics({ people, posts, comments, follows, clips, stylePacks, overwolfStats, now }),
     accounts: openAccounts(store),
@@ -261,7 +265,7 @@ export function createTopics(ground: Ground) {
     }),
     events,
     mailbox,
-    accountEmail: createAccountEmail({ store, people, mailbox, notifications, now }),
+    accountEmail: createAccountEmail({ store, people, mailbox, notifications, dailyCounts, now }),
     preferences,
     notifications,
     gameClaims: createGameClaims({ store, people, notifications, now }),

@@ -79,6 +79,22 @@ test('a player accepted into a full activity is queued, gets the next spot, and 
   ])
 })
 
+test('players see why they can’t join again: declined, removed, or replaced', async () => {
+  const members = `/api/activities/${CREW}/members`
+  await ask(`PATCH ${members}/${(await entryOf('juno_exe'))?.id}`, mirelle, { status: 'REJECTED' })
+  await ask(`DELETE ${members}/${(await entryOf('halvard'))?.id}`, mirelle)
+  const entries = await ask<Entry[]>(`GET /api/activities/${FLASKS}/members`, mirelle)
+  const queued = entries.find(({ status }) => status === 'QUEUED')
+  const displacedMemberId = entries.find(({ user }) => user.displayName === 'Sefa')?.id
+  await ask(`PATCH /api/activities/${FLASKS}/members/${queued?.id}/swap`, mirelle, { displacedMemberId })
+
+  const seen = async (id: string, player: Session) =>
+    (await ask<{ viewerRejection: string }>(`GET /api/activities/${id}`, player)).viewerRejection
+  expect([await seen(CREW, juno), await seen(CREW, await as('halvard')), await seen(FLASKS, await as('sefa'))]).toEqual(
+    ['DECLINED', 'REMOVED', 'REPLACED'],
+  )
+})
+
 /** The event that a player's open page gets when `deed` changes an activity. */
 async function nextChange(player: Session, deed: () => Promise<unknown>) {
   const { body } = await service.call('GET /api/notifications/events', player)
@@ -122,6 +138,19 @@ test("an activity is archived when its time is up, and can't be joined then", as
   const night = sampleActivityId(1)
   expect(await ask(`GET /api/activities/${night}`, brandt)).toMatchObject({ status: 'ARCHIVED' })
   expect(await statusOf(`POST /api/activities/${night}/join`, brandt, {})).toBe(409)
+})
+
+test('when several activities end at the same time, their members are told of each once', async () => {
+  passedMs = 60 * DAY_MS
+  brandt = await as('brandt')
+  await ask('GET /api/activities', brandt)
+  const { items } = await ask<{ items: { type: string; metadata: { activityId: string } }[] }>(
+    'GET /api/notifications?limit=100',
+    brandt,
+  )
+  const ended = items.filter(({ type }) => type === 'ACTIVITY_ARCHIVED').map(({ metadata }) => metadata.activityId)
+  expect(ended.length).toBeGreaterThan(1)
+  expect(new Set(ended).size).toBe(ended.length)
 })
 
 interface Drawn {

@@ -50,24 +50,31 @@ export function createActivities({ store, people, contentReports, notifications,
     return activity
   }
 
+  const tellMembers = (ended: Activity) => roster.tellAll(ended, 'ACTIVITY_ARCHIVED', 'activityOver')
+
   function archive(activity: Activity): Activity {
-    roster.tellAll(activity, 'ACTIVITY_ARCHIVED', 'activityOver')
-    return put({ ...activity, status: 'ARCHIVED' })
+    const ended = put({ ...activity, status: 'ARCHIVED' })
+    tellMembers(ended)
+    return ended
   }
 
   const isOver = ({ status, expiresAt }: Activity) =>
     status !== 'ARCHIVED' && expiresAt !== undefined && Date.parse(expiresAt) <= now()
 
   function archiveEnded() {
-    for (const activity of activities.filter(isOver)) archive({ ...activity, isTimeUp: true })
+    // All are archived before anybody is told: telling looks the activity up, which comes here again.
+    activities
+      .filter(isOver)
+      .map((activity) => put({ ...activity, isTimeUp: true, status: 'ARCHIVED' }))
+      .forEach(tellMembers)
   }
   // Checked regularly, so that the members are notified even if nobody opens the activity.
   setInterval(archiveEnded, TIME_CHECK_MS).unref()
 
   function maySee(viewer: Viewer, activity: Activity) {
     const { id, hostId } = activity
-    if (viewer?.userId === hostId) return true
-    if (!people.maySee(viewer, hostId) || contentReports.isWithheld('ACTIVITY', id)) return false
+    const isOwn = viewer?.userId === hostId
+    if (!people.maySee(viewer, hostId) || contentReports.isWithheld('ACTIVITY', id, { isOwn })) return false
     return people.mayRead(viewer, hostId) || roster.memberOf(activity, viewer) !== undefined
   }
 
@@ -109,6 +116,8 @@ export function createActivities({ store, people, contentReports, notifications,
       findWhere(viewer, (activity) => activity.slug === slug.toLowerCase()),
     visibleTo,
     hostedBy: (player: Player) => visibleTo(player).filter(({ hostId }) => hostId === player.userId),
+    /** All activities of the host, including those that staff have taken down. */
+    keptBy: ({ userId }: Player) => activities.filter(({ hostId }) => hostId === userId),
     findHosted,
     /** Use it before changes: throws if the player isn't the host, or if the activity is archived. */
     findRunning(player: Player, id: string) {

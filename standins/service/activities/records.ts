@@ -1,3 +1,4 @@
+import type { Rejection } from '../../../shared/service/activities.ts'
 import type { Named } from '../people/named.ts'
 
 /** Players who want to play together, or a tournament. */
@@ -47,6 +48,8 @@ export interface Member {
   activityId: string
   userId: string
   status: 'PENDING' | 'JOINED' | 'QUEUED' | 'REJECTED'
+  /** Why the host has decided against the player. Rejections from earlier versions lack it. */
+  rejection?: Rejection | undefined
   /** When the member got this status. */
   createdAt: string
   /** The host has confirmed that this player took part. */

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { Rejection } from '../../../shared/service/activities.ts'
 import type { Store } from '../data/store.ts'
 import { Refusal, forbidden, notFound } from '../http/refusal.ts'
 import type { Notifications } from '../notifications/notifications.ts'
@@ -81,6 +82,9 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
   const move = (activity: Activity, member: Member, status: Member['status']) =>
     put(activity, { ...member, status, createdAt: timestamp(), joinVerified: false })
 
+  const reject = (activity: Activity, member: Member, rejection: Rejection) =>
+    move(activity, { ...member, rejection }, 'REJECTED')
+
   function remove(activity: Activity, member: Member) {
     members.remove(({ id }) => id === member.id)
     signalChange(activity)
@@ -88,7 +92,8 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
 
   function tell(userId: string, type: string, activity: Activity, notice: NoticeName, player?: AboutPlayer) {
     const metadata = { activityId: activity.id }
-    notifications.notify(userId, { type, notice, body: activity.title, metadata, ...player })
+    const quoted = { type: 'ACTIVITY', id: activity.id } as const
+    notifications.notify(userId, { type, notice, body: activity.title, metadata, quoted, ...player })
   }
 
   /** Only once a day for each player, because a player may leave and join again many times. */
@@ -145,16 +150,17 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
   function turnAway(activity: Activity, member: Member): Member {
     if (member.status === 'REJECTED') return member
     if (member.status === 'JOINED') throw conflict('JOINED', 'This player has joined')
-    if (member.status === 'QUEUED') tell(member.userId, 'ACTIVITY_QUEUE_DECLINED', activity, 'lostPlaceInQueue')
+    const wasQueued = member.status === 'QUEUED'
+    if (wasQueued) tell(member.userId, 'ACTIVITY_QUEUE_DECLINED', activity, 'lostPlaceInQueue')
     else tell(member.userId, 'ACTIVITY_APPLICATION_DECLINED', activity, 'applicationDeclined')
-    return move(activity, member, 'REJECTED')
+    return reject(activity, member, wasQueued ? 'REMOVED' : 'DECLINED')
   }
 
-  function removeMember(activity: Activity, member: Member) {
+  function removeMember(activity: Activity, member: Member, rejection: Rejection = 'REMOVED') {
     if (member.userId === activity.hostId) throw conflict('HOST', 'The host stays')
     if (member.status === 'REJECTED') return
     tell(member.userId, 'ACTIVITY_MEMBER_REMOVED', activity, 'removedFromActivity')
-    move(activity, member, 'REJECTED')
+    reject(activity, member, rejection)
   }
 
   return {
@@ -179,7 +185,7 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
       if (queued.status !== 'QUEUED' || displaced.status !== 'JOINED') {
         throw conflict('NOT_NOW', 'One of them is not there any more')
       }
-      removeMember(activity, displaced)
+      removeMember(activity, displaced, 'REPLACED')
       letIn(activity, queued)
     },
     verify(member: Member) {

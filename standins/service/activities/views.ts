@@ -26,6 +26,12 @@ function gameOf({ files }: Topics, { externalGameId }: Activity) {
     : null
 }
 
+/** Without a stored reason, this assumes that a player was removed, or declined where players apply. */
+function rejectionOf(member: Member | undefined, { privacy }: Activity) {
+  if (member?.status !== 'REJECTED') return null
+  return member.rejection ?? (privacy === 'PRIVATE' ? 'DECLINED' : 'REMOVED')
+}
+
 /** The host's stream, if they are streaming and want to show it here. */
 export function hostStreamOf({ liveStreams }: Topics, { hostId, showHostStream }: Activity) {
   const live = showHostStream && liveStreams.get(hostId)
@@ -69,6 +75,7 @@ export function activityView(topics: Topics, activity: Activity, viewer: Viewer)
     questions: activity.questions,
     viewerIsHost: isHost,
     viewerStatus: own?.status ?? null,
+    viewerRejection: rejectionOf(own, activity),
     viewerQueuePosition: own?.status === 'QUEUED' ? queued.indexOf(own) + 1 : null,
   }
 }

@@ -31,11 +31,15 @@ export function createArticles({ store, contentReports, now }: ArticlesOptions) 
   const bookmarks = store.table<Bookmark>('blog-bookmarks', ({ userId, articleId }) => `${userId} ${articleId}`)
   const timestamp = () => new Date(now()).toISOString()
 
+  const isTakenDown = ({ id }: Article) => contentReports.isTakenDown('BLOG_POST', id)
   const isPublic = ({ id, status }: Article) => status === 'APPROVED' && !contentReports.isWithheld('BLOG_POST', id)
+
+  const mayRead = (viewer: Viewer, article: Article) =>
+    isStaff('admin', viewer) || (isOwn(viewer, article) ? !isTakenDown(article) : isPublic(article))
 
   function find(isWanted: (article: Article) => boolean, viewer?: Viewer) {
     const found = articles.find(isWanted)
-    if (!found || !(isPublic(found) || isOwn(viewer, found) || isStaff('admin', viewer))) throw notFound('article')
+    if (!found || !mayRead(viewer, found)) throw notFound('article')
     return found
   }
   const findFor = (viewer: Viewer, id: string) => find((article) => article.id === id, viewer)
@@ -57,7 +61,7 @@ export function createArticles({ store, contentReports, now }: ArticlesOptions) 
     /** Newest first. */
     published: () => newestFirst(articles.filter(isPublic)),
     all: () => articles.all(),
-    ownedBy: (player: Player) => articles.filter((article) => isOwn(player, article)),
+    ownedBy: (player: Player) => articles.filter((article) => isOwn(player, article) && !isTakenDown(article)),
 
     madeBy: (requestKey: string) => articles.find((article) => article.requestKey === requestKey),
     add(player: Player, draft: Draft & Pick<Article, 'requestKey'>) {

@@ -20,9 +20,8 @@ export function createComments({ store, people, contentReports, onRemoved }: Com
   const comments = store.table<Comment>('comments', ({ commentId }) => commentId, sampleComments)
 
   const isShown = (viewer: Viewer, { commentId, authorId }: Comment) =>
-    !contentReports.isPurged('COMMENT', commentId) &&
     people.maySee(viewer, authorId) &&
-    (viewer?.userId === authorId || !contentReports.isWithheld('COMMENT', commentId))
+    !contentReports.isWithheld('COMMENT', commentId, { isOwn: viewer?.userId === authorId })
 
   /** The comments on a target that this viewer may see, oldest first. Replies to a hidden comment are hidden, too. */
   function shownOn(target: CommentTarget, viewer: Viewer) {

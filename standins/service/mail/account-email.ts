@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import type { DailyCounts } from '../data/daily-counts.ts'
 import type { Store } from '../data/store.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import type { Notifications } from '../notifications/notifications.ts'
@@ -13,13 +14,19 @@ interface AccountEmailOptions {
   people: People
   mailbox: Mailbox
   notifications: Pick<Notifications, 'signal'>
+  dailyCounts: DailyCounts
   now: () => number
 }
 
 const LINK_MS = 24 * 3_600_000
+/** The address may belong to somebody who has never asked for a link. */
+const LINKS_A_DAY = { byPlayer: 10, toAddress: 20 }
+
+/** Mail to "sam+games@mail.example" reaches "sam@mail.example", too. */
+const inboxOf = (email: string) => email.toLowerCase().replace(/\+[^@]*/, '')
 
 /** The players' email addresses. A new one is only used after the player has opened the link that was sent to it. */
-export function createAccountEmail({ store, people, mailbox, notifications, now }: AccountEmailOptions) {
+export function createAccountEmail({ store, people, mailbox, notifications, dailyCounts, now }: AccountEmailOptions) {
   const links = store.table<EmailLink>('email-links', ({ token }) => token)
 
   const forget = ({ userId }: Pick<Player, 'userId'>) => void links.remove((link) => link.userId === userId)
@@ -30,11 +37,20 @@ export function createAccountEmail({ store, people, mailbox, notifications, now 
     editable: true,
   })
 
+  function refuseTooMany({ userId }: Player, email: string) {
+    const isFine = dailyCounts.allows({
+      [`links asked by ${userId}`]: LINKS_A_DAY.byPlayer,
+      [`links to ${inboxOf(email)}`]: LINKS_A_DAY.toAddress,
+    })
+    if (!isFine) throw new Refusal(429, 'TOO_MANY_MAILS', 'There were many mails today, try again tomorrow')
+  }
+
   return {
     statusOf,
     /** Requesting a mail for the present address cancels an unfinished change to another. */
     ask(player: Player, email: string) {
       const { userId } = player
+      if (email !== player.email) refuseTooMany(player, email)
       links.remove((link) => link.userId === userId && link.email !== email)
       if (email !== player.email) {
         const token = randomBytes(24).toString('base64url')

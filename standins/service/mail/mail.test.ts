@@ -3,6 +3,7 @@ import { channelsOfKinds } from '../../../shared/notification-channels.ts'
 import type { Session } from '../sign-in-as.ts'
 import { runTestService } from '../test-service.ts'
 
+const MINUTE_MS = 60_000
 const DAY_MS = 86_400_000
 
 let mirelle: Session
@@ -14,7 +15,7 @@ const service = runTestService({ now })
 const { call, statusOf } = service
 
 beforeEach(async () => {
-  passedMs += 2 * 60_000 // so that the limit for each minute has passed
+  passedMs += 2 * MINUTE_MS // so that the limit for each minute has passed
   await service.call('POST /__test/reset')
   mirelle = await service.as('mirelle')
 })
@@ -58,6 +59,20 @@ test('a link expires after a day, or when another address is requested', async (
   expect([await confirm(fresh), await status()]).toEqual([404, { email: OLD, pendingEmail: null, editable: true }])
   const more = ['nowhere', NEW, NEW, NEW].map(async (email) => (await ask(email)).status)
   expect(await Promise.all(more)).toEqual([400, 200, 200, 429])
+})
+
+test('nobody gets more than a few links a day that others have asked for', async () => {
+  const players = await Promise.all(['mirelle', 'brandt', 'sefa'].map(service.as))
+  const statuses = []
+  for (const [number, player] of players.entries()) {
+    for (let time = 0; time < 11; time++) {
+      passedMs += MINUTE_MS
+      const email = `Sam+${number}${time}@mail.example`
+      statuses.push(await statusOf('PATCH /api/users/me/email', player, { email }))
+    }
+  }
+  const [fine, refused] = [Array(10).fill(200), Array(11).fill(429)]
+  expect(statuses).toEqual([...fine, 429, ...fine, 429, ...refused])
 })
 
 test('a notification is only sent in the ways that its player allows', async () => {

@@ -26,6 +26,8 @@ export interface ContentReport {
   reportDescription: string | null
   /** The id of a player, or the result of `guestAt` for a guest. Empty after the player was deleted. */
   reporterId: string
+  /** The reporter's account was less than a day old. */
+  isByNewcomer?: boolean
   createdAt: string
   status: 'OPEN' | 'REVIEWING' | 'RESOLVED' | 'DISMISSED'
   /** Staff have taken the content down. */
@@ -43,7 +45,8 @@ export type ContentReports = ReturnType<typeof createContentReports>
 
 /** Guests are told apart by address only. The same person may use several. */
 export const guestAt = (address = '') => `guest ${address}`
-const isByGuest = ({ reporterId }: ContentReport) => reporterId.startsWith('guest')
+/** Anybody can make many reports as a guest or with new accounts. Staff read them, but they hide nothing. */
+const hides = ({ reporterId, isByNewcomer }: ContentReport) => !isByNewcomer && !reporterId.startsWith('guest')
 
 /** After this many reports, content is hidden until staff have looked at it. */
 const ENOUGH_REPORTS = 3
@@ -62,6 +65,10 @@ export function createContentReports({ store, now }: { store: Store; now: () => 
    */
   const isPurged = (targetType: ContentKind, targetId: string) => purged.get(`${targetType} ${targetId}`) !== undefined
 
+  /** Whether staff have decided that nobody may see the content any more, not even its owner. */
+  const isTakenDown = (targetType: ContentKind, targetId: string, found = about(targetType, targetId)) =>
+    isPurged(targetType, targetId) || found.some(({ removed }) => removed)
+
   return {
     get: (reportId: string) => reports.get(reportId),
     /** Newest first, if wanted only those with this status or about this kind of content. */
@@ -74,16 +81,16 @@ export function createContentReports({ store, now }: { store: Store; now: () => 
       isStaff('admin', viewer) && about(targetType, targetId).length > 0,
     hasReported: (reporterId: string | undefined, targetType: ContentKind, targetId: string) =>
       about(targetType, targetId).some((report) => report.reporterId === reporterId),
-    /** Whether staff have decided that the content may not be seen any more. */
-    isTakenDown: (targetType: ContentKind, targetId: string) =>
-      isPurged(targetType, targetId) || about(targetType, targetId).some(({ removed }) => removed),
+    isTakenDown,
     /**
-     * Whether the content is hidden from other players: taken down, or reported by several of them and not checked yet.
+     * Whether the content is hidden: taken down, or reported by several players and not checked yet. Until staff have
+     * checked it, its owner still sees it.
      */
-    isWithheld(targetType: ContentKind, targetId: string) {
+    isWithheld(targetType: ContentKind, targetId: string, { isOwn = false } = {}) {
       const all = about(targetType, targetId)
+      if (isTakenDown(targetType, targetId, all)) return true
       const open = all.filter(({ status }) => status === 'OPEN' || status === 'REVIEWING')
-      return all.some(({ removed }) => removed) || open.filter((each) => !isByGuest(each)).length >= ENOUGH_REPORTS
+      return !isOwn && open.filter(hides).length >= ENOUGH_REPORTS
     },
     file: (report: Omit<ContentReport, 'reportId' | 'createdAt' | 'status' | 'removed'>) =>
       reports.put({

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Page } from '../../../client/core/service/page.ts'
 import { samplePostId } from '../posts/sample-ids.ts'
-import type { Session } from '../sign-in-as.ts'
+import { signInAs, type Session } from '../sign-in-as.ts'
 import { runTestService } from '../test-service.ts'
 import type { ContentReport } from './content-reports.ts'
 import type { ModerationAction } from './moderation-log.ts'
@@ -98,11 +98,16 @@ test('if a banned player renames a shared clip, its link stops working', async (
   expect((await ask(`GET /api/cloud-clips/shared/${data.shareToken}`)).status).toBe(404)
 })
 
-test('staff get guests’ reports, which hide nothing, but reports by three players hide a post', async () => {
+test('staff get reports by guests and new accounts, which hide nothing, but reports by three players hide a post', async () => {
   const names = ['brandt', 'mirelle', 'tamsin', 'sefa', 'kestrel'] as const
   const [brandt, mirelle, tamsin, sefa, kestrel] = await Promise.all(names.map(as))
   const report = { targetType: 'POST', targetId: samplePostId(2), reportReason: 'SPAM' }
   const post = `GET /api/posts/${samplePostId(2)}`
+  for (const displayName of ['Marrow', 'Thistle', 'Quillon']) {
+    const newcomer = await signInAs(service.url, 'new')
+    await ask('POST /api/users', newcomer, { displayName, birthDate: '2001-02-03' })
+    expect((await ask('POST /api/content-reports', newcomer, report)).status).toBe(201)
+  }
   await ask('POST /api/guest/reports', undefined, report)
   for (const player of [mirelle, tamsin]) await ask('POST /api/content-reports', player, report)
   const { data } = await ask<Page<object>>('GET /api/content-reports?size=50', kestrel)
@@ -166,6 +171,38 @@ test('every report opens with its content, and each decision is recorded', async
   await ask('DELETE /api/management/users/player-brandt', kestrel)
   const { data: after } = await ask<Page<ModerationAction>>('GET /api/moderation/actions?size=1', kestrel)
   expect(after.content).toMatchObject([{ targetUser: null, targetUserId: 'player-brandt' }])
+})
+
+const COMMENTS = `posts/${samplePostId(1)}/comments`
+const ACTIVITY = {
+  title: 'Any',
+  externalGameId: 'game-1',
+  privacy: 'PUBLIC',
+  desiredMemberCount: 4,
+  hostParticipating: true,
+  showHostStream: false,
+  queueEnabled: false,
+  joinInstructionType: 'OTHER',
+  joinInstructionValue: 'Any',
+}
+test.each([
+  ['PLAYLIST', 'playlists', '', 'playlists/my', { title: 'Any' }],
+  ['ACTIVITY', 'activities', '', 'activities/hosted', ACTIVITY],
+  ['RATING', 'ratings', '', 'ratings/user/player-sefa', { externalGameId: 'game-1', rating: 1 }],
+  ['COMMENT', COMMENTS, '/replies', COMMENTS, { body: 'Any' }],
+])('when staff take down a %s, it is gone for its author, too', async (targetType, path, end, list, body) => {
+  const [kestrel, brandt, sefa] = [await as('kestrel'), await as('brandt'), await as('sefa')]
+  const { data: made } = await ask<Record<string, string>>(`POST /api/${path}`, sefa, body)
+  const targetId = ['playlistId', 'id', 'ratingId', 'commentId'].map((name) => made[name]).find(Boolean) ?? ''
+  const seen = async () => {
+    const { data } = await ask(`GET /api/${list}`, sefa)
+    return [JSON.stringify(data).includes(targetId), (await ask(`GET /api/${path}/${targetId}${end}`, sefa)).status]
+  }
+  expect(await seen()).toEqual([true, 200])
+  const report = { targetType, targetId, reportReason: 'SPAM' }
+  const { data } = await ask<{ reportId: string }>('POST /api/content-reports', brandt, report)
+  await ask(`PATCH /api/content-reports/${data.reportId}`, kestrel, { status: 'RESOLVED', removeContent: true })
+  expect(await seen()).toEqual([false, 404])
 })
 
 test('developers get a mail about new reports', async () => {

@@ -20,7 +20,7 @@ export async function purgeContent(service: Service, player: Player) {
 
 /** Deletes everything that can't be restored, with all that belongs to it. */
 export async function deleteWorks({ comments, reviews, activities, playlists, files }: Service, player: Player) {
-  const [ratings, hosted, lists] = [reviews.ownedBy(player), activities.hostedBy(player), playlists.ownedBy(player)]
+  const [ratings, hosted, lists] = [reviews.keptBy(player), activities.keptBy(player), playlists.keptBy(player)]
   for (const review of ratings) {
     reviews.remove(review)
     comments.removeFrom({ type: 'RATING', id: review.ratingId })

@@ -54,8 +54,15 @@ export function contentReportRoutes(service: Service): Route[] {
     if (contentReports.hasReported(reporterId, targetType, targetId)) {
       throw new Refusal(409, 'ALREADY_REPORTED', 'You have reported this already')
     }
-    const { reportId } = contentReports.file({ targetType, targetId, reportReason, reportDescription, reporterId })
-    mailDevelopers(service, {
+    const { reportId } = contentReports.file({
+      targetType,
+      targetId,
+      reportReason,
+      reportDescription,
+      reporterId,
+      isByNewcomer: people.isNewcomer(reporterId),
+    })
+    mailDevelopers(service, reporterId, {
       subject: `New report: ${nameOf(reportReason)}`,
       text: `Somebody reported a ${nameOf(targetType)}. ${reportDescription ?? ''}`.trim(),
       link: { label: 'Review it', path: '/management?section=moderationReview' },
@@ -78,7 +85,7 @@ export function contentReportRoutes(service: Service): Route[] {
   const isGone = (found: ContentReport) =>
     !reportedContent(service, found) || contentReports.isTakenDown(found.targetType, found.targetId)
 
-  function view({ reporterId, removed: _removed, ...fields }: ContentReport) {
+  function view({ reporterId, removed: _removed, isByNewcomer: _isByNewcomer, ...fields }: ContentReport) {
     const reportingUser = people.card(reporterId)
     const isGuest = reporterId && !reportingUser
     const hash = isGuest ? createHash('sha256').update(reporterId).digest('hex') : undefined

@@ -73,8 +73,7 @@ test('the rating of a new post decides who sees it, and staff can correct that',
   await decide('MATURE', { action: 'APPROVE', rating: 'FRIENDLY' })
   expect(await readersOf(post)).toEqual(everybody)
   await decide('FRIENDLY', { action: 'REMOVE' })
-  const seenBy = (session?: Session) => statusOf(`GET /api/posts/${post.postId}`, session)
-  expect([await seenBy(players.mirelle), await seenBy(players.okto9), await seenBy()]).toEqual([200, 404, 404])
+  expect(await readersOf(post), 'not even its author').toEqual([])
   expect((await queue('FRIENDLY')).some(({ post: { postId } }) => postId === post.postId)).toBe(false)
 
   const log = await ask<{ content: unknown[] }>('GET /api/moderation/actions', players.kestrel)

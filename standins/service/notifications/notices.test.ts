@@ -4,6 +4,7 @@ import { samplePostId } from '../posts/sample-ids.ts'
 import type { Session } from '../sign-in-as.ts'
 import { runTestService } from '../test-service.ts'
 
+const MINUTE_MS = 60_000
 const DAY_MS = 86_400_000
 const NAMES = ['mirelle', 'brandt', 'tamsin', 'sefa', 'kestrel'] as const
 
@@ -97,6 +98,22 @@ describe('an action that is undone and repeated only causes one notification a d
     for (let time = 0; time < 31; time++) for (const way of ways) statuses.push(await statusOf(way, players.kestrel))
     expect(statuses.slice(-2)).toEqual([429, 429])
   })
+})
+
+test('a player who doesn’t answer is only notified so often a day of what another writes', async () => {
+  const { sefa, mirelle } = players
+  const before = await countOf(mirelle)
+  const comments = `POST /api/posts/${samplePostId(2)}/comments`
+  async function call(times: number) {
+    for (let time = 0; time < times; time++) await ask(comments, sefa, { body: `Hey @mirelle, ${time}` })
+    passedMs += MINUTE_MS
+  }
+  await call(25)
+  await call(25)
+  expect(await bellOf(mirelle, before)).toHaveLength(40)
+  await ask(comments, mirelle, { body: 'Yes, @sefa?' })
+  await call(3)
+  expect(await bellOf(mirelle, before)).toHaveLength(43)
 })
 
 test('notifications and mails are written in the language that the player uses now', async () => {

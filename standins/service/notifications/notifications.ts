@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { DailyCounts } from '../data/daily-counts.ts'
 import type { Store } from '../data/store.ts'
 import { notFound } from '../http/refusal.ts'
 import type { Mailbox } from '../mail/mailbox.ts'
@@ -41,6 +42,7 @@ interface NotificationsOptions {
   people: People
   preferences: Preferences
   mailbox: Mailbox
+  dailyCounts: DailyCounts
   maySee: (player: Player, quoted: Quoted) => boolean
   now: () => number
 }
@@ -51,7 +53,7 @@ export type Notifications = ReturnType<typeof createNotifications>
 export function createNotifications(options: NotificationsOptions) {
   const { store, events, people, preferences, mailbox, maySee, now } = options
   const notifications = store.table<Notification>('notifications', ({ id }) => id, sampleNotifications)
-  const isNews = createToldToday({ store, now })
+  const isNews = createToldToday(options)
   const timestamp = () => new Date(now()).toISOString()
 
   function create(userId: string, news: News): Notification {
@@ -116,12 +118,12 @@ export function createNotifications(options: NotificationsOptions) {
     view,
     /** Adds a notification to the player's list, and sends it to their clients and by mail, if they want that. */
     notify(userId: string, news: News) {
-      const { type, actorId = '', oncePerDay } = news
-      if (userId === actorId || !people.card(userId) || !mayHear(people.find(userId), news)) return
+      const { type } = news
+      if (userId === news.actorId || !people.card(userId) || !mayHear(people.find(userId), news)) return
       const row = create(userId, news)
       const isListed = preferences.isWanted(userId, type, 'inApp')
-      if (oncePerDay !== undefined && !isNews(userId, type, actorId, oncePerDay)) {
-        // An earlier request may have been withdrawn, which removed its notification, so it is added again.
+      if (!isNews(userId, news)) {
+        // Every open request is in the list. An earlier one was removed from it when the request was withdrawn.
         if (type === 'CONNECTION_REQUEST' && isListed) notifications.put(row)
         return signal(userId, news)
       }

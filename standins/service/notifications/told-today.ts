@@ -1,31 +1,36 @@
-import type { Store } from '../data/store.ts'
+import type { DailyCounts } from '../data/daily-counts.ts'
+import type { People } from '../people/people.ts'
 
-const DAY_MS = 86_400_000
-/** The largest number of notifications of one kind that a player can cause for another within a day. */
-const MOST_FROM_ONE = 20
+/** How many notifications a player gets within a day because of another, unless the player answers. */
+const MOST_FROM_ONE = 40
+/** How many of them may be about acts that can be repeated, so that there is always room for comments. */
+const MOST_ACTS_FROM_ONE = 20
+/** Anybody can make many accounts, so there is a limit for all new ones together. */
+const MOST_FROM_NEWCOMERS = 100
+/** How many players are notified within a day because one player names them. */
+const MOST_NAMED_BY_ONE = 200
 
-/** The time of a notification, and a text that identifies its cause. */
-interface Told {
-  what: string
-  at: number
+interface Cause {
+  type: string
+  actorId?: string
+  oncePerDay?: string | undefined
 }
 
-/**
- * Limits the notifications that one player can cause for another, for example by repeated likes: one a day for each
- * target, and `MOST_FROM_ONE` of each kind.
- */
-export function createToldToday({ store, now }: { store: Store; now: () => number }) {
-  const told = store.table<Told>('told-today', ({ what }) => what)
+const pair = (userId: string, actorId: string) => `notices to ${userId} from ${actorId}`
 
-  const hasHeardEnough = (act: string) => told.filter(({ what }) => what.startsWith(act)).length >= MOST_FROM_ONE
-
-  /** Whether the player should be notified. If so, this is remembered for a day. */
-  return function isNews(userId: string, type: string, actorId: string, thing: string): boolean {
-    told.remove(({ at }) => at <= now() - DAY_MS)
-    const act = `${userId} ${type} ${actorId} `
-    const what = act + thing
-    if (told.get(what) || (actorId && hasHeardEnough(act))) return false
-    told.put({ what, at: now() })
-    return true
+/** Limits the notifications that players can cause for others, for example by repeated likes. */
+export function createToldToday({ people, dailyCounts }: { people: People; dailyCounts: DailyCounts }) {
+  /** Whether the player should be notified. If so, this is counted. */
+  return function isNews(userId: string, { type, actorId = '', oncePerDay }: Cause): boolean {
+    const isAct = oncePerDay !== undefined
+    const isFine = dailyCounts.allows({
+      ...(isAct && { [`${type} to ${userId} from ${actorId} about ${oncePerDay}`]: 1 }),
+      ...(actorId && { [pair(userId, actorId)]: MOST_FROM_ONE }),
+      ...(actorId && isAct && { [`acts ${pair(userId, actorId)}`]: MOST_ACTS_FROM_ONE }),
+      ...(people.isNewcomer(actorId) && { [pair(userId, 'newcomers')]: MOST_FROM_NEWCOMERS }),
+      ...(type.startsWith('MENTIONED') && { [`names by ${actorId}`]: MOST_NAMED_BY_ONE }),
+    })
+    if (isFine && actorId) dailyCounts.startAgain(pair(actorId, userId))
+    return isFine
   }
 }

@@ -25,6 +25,11 @@ test.each([
   [{ displayName: '\u039CIRELLE' }, 409], // in capitals, with a Greek one
   [{ displayName: '\uFF2Doderator' }, 400], // in full width
   [{ displayName: '\u0410DM1N' }, 409], // with a Cyrillic letter and a digit
+  [{ displayName: 'ADMlN' }, 409], // with a small L
+  [{ displayName: '\u039Aestova' }, 409], // with a Greek capital
+  [{ displayName: '\u043Aestova' }, 409], // with a small Cyrillic letter in the shape of a capital
+  [{ displayName: '\u{1F17C}\u{1F17E}\u{1F173}' }, 409], // in white letters on black squares
+  [{ displayName: '\u041C\u043E\u0434\u0435\u0441\u0442' }, 201], // an honest Cyrillic name
   [{ displayName: 'settings' }, 400],
   [{ birthDate: `${new Date().getFullYear() - 12}-01-01` }, 400],
   [{ birthDate: '1850-01-01' }, 400],

@@ -2,8 +2,21 @@ import unhomoglyph from 'unhomoglyph'
 import { HOUSE_NAME, isOfficialTag, OFFICIAL_WORDS, readingsOf, RESERVED_NAMES } from '../../../shared/display-name.ts'
 import type { Player } from './records.ts'
 
+/** Small letters in the shape of capitals, which the library leaves. Many small Cyrillic letters have it, too. */
+const SMALL_CAPITALS = 'ᴀʙᴅᴇꜰɢʜᴊĸʟʍɴᴘʀᴛ'
+const THEIR_LETTERS = 'abdefghjklmnprt'
+/** Where letters from A to Z in circles, squares and flags begin. */
+const BOXED_A = [0x1f150, 0x1f170, 0x1f1e6]
+
+function readShape(letter: string) {
+  const code = letter.codePointAt(0) ?? 0
+  const first = BOXED_A.find((start) => code >= start && code < start + 26)
+  return first ? String.fromCodePoint(code - first + 97) : (THEIR_LETTERS[SMALL_CAPITALS.indexOf(letter)] ?? letter)
+}
+
 /** Replaces letters by others that look the same. The library even turns "m" into "rn". */
-const draw = (text: string) => unhomoglyph(text.normalize('NFKD')).replace(/\uFE0F/g, '')
+const draw = (text: string) =>
+  unhomoglyph([...unhomoglyph(text.normalize('NFKD'))].map(readShape).join('')).replace(/\uFE0F/g, '')
 
 /** Lets a capital I in a word of another alphabet stay an i, though it looks like an l. */
 const readCapital = (letter: string) => (draw(letter) === 'l' ? letter : draw(letter)).toLowerCase()
@@ -12,20 +25,22 @@ const readCapital = (letter: string) => (draw(letter) === 'l' ? letter : draw(le
  * What a name may look like, whatever alphabets its letters come from. Capitals may look like other letters than small
  * ones do, so there can be several.
  */
-export const looksOf = (name: string): readonly string[] => [
-  ...new Set([name.toLowerCase(), draw(name).toLowerCase(), [...name].map(readCapital).join('')].map(draw)),
-]
+export function looksOf(text: string): readonly string[] {
+  const name = text.replace(/vv/gi, 'w')
+  return [...new Set([name.toLowerCase(), draw(name).toLowerCase(), [...name].map(readCapital).join('')].map(draw))]
+}
 
 const reserved = new Set([...RESERVED_NAMES].flatMap(looksOf))
 const [house = ''] = looksOf(HOUSE_NAME)
 
-const official = new Set(OFFICIAL_WORDS.flatMap(looksOf))
+/** Also in capitals, because among them a small L looks like an I. */
+const official = new Set(OFFICIAL_WORDS.flatMap((word) => [word, word.toUpperCase()]).flatMap(looksOf))
 
 const looksOfficial = (word: string) =>
-  readingsOf(word)
+  [word, ...looksOf(word)]
+    .flatMap(readingsOf)
     .flatMap(looksOf)
     .some((look) => official.has(look) || look.includes(house))
-
 /** Whether players would take the name for an official one. */
 export const looksReserved = (name: string) => looksOfficial(name) || looksOf(name).some((look) => reserved.has(look))
 

@@ -11,6 +11,8 @@ import { newPlayerSettings, type Player, type Viewer } from './records.ts'
 import { sampleNewcomers } from './sample-newcomers.ts'
 import { samplePlayers } from './samples.ts'
 
+const NEWCOMER_MS = 86_400_000
+
 export type People = ReturnType<typeof createPeople>
 
 interface PeopleOptions {
@@ -137,6 +139,11 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
     findFor: (viewer: Viewer, userId: string) => findFor(viewer, players.get(userId)),
     findNamedFor: (viewer: Viewer, name: string) => findFor(viewer, named(name)),
     bioFor: (viewer: Viewer, userId: string) => (mayRead(viewer, userId) ? (players.get(userId)?.bio ?? '') : ''),
+    /** Whether the account is less than a day old. Anybody can make many of them. */
+    isNewcomer(userId: string) {
+      const player = players.get(userId)
+      return player !== undefined && Date.parse(player.createdAt) > now() - NEWCOMER_MS
+    },
     settingsOf: (userId: string) => players.get(userId)?.settings,
     /** The players with the developers' badge. They are notified of every report. */
     developers: () => players.filter(({ developer }) => developer),

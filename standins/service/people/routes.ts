@@ -97,7 +97,7 @@ export function userRoutes(service: Service): Route[] {
       const { displayName: name = player.displayName, bio: words = player.bio } = body
       // A player who may not post can't change name and bio, which others read, but may still change settings.
       if (name !== player.displayName || (words && words !== player.bio)) sanctions.refuseSilenced(player)
-      if (body.displayName) refuseTaken(body.displayName, player)
+      if (name !== player.displayName) refuseTaken(name, player)
       const { privateAccount: wasPrivate } = player.settings
       const changed = people.change(player, {
         ...defined(profileChange.parse(body)),

@@ -19,9 +19,15 @@ interface PlaylistsOptions {
 export function createPlaylists({ store, people, contentReports, now }: PlaylistsOptions) {
   const playlists = store.table<Playlist>('playlists', ({ playlistId }) => playlistId, samplePlaylists)
 
-  const maySee = (viewer: Viewer, { ownerId, isPrivate, playlistId }: Playlist) =>
-    viewer?.userId === ownerId ||
-    (!isPrivate && people.mayRead(viewer, ownerId) && !contentReports.isWithheld('PLAYLIST', playlistId))
+  function maySee(viewer: Viewer, { ownerId, isPrivate, playlistId }: Playlist) {
+    const isOwn = viewer?.userId === ownerId
+    const mayRead = isOwn || (!isPrivate && people.mayRead(viewer, ownerId))
+    return mayRead && !contentReports.isWithheld('PLAYLIST', playlistId, { isOwn })
+  }
+
+  /** The last changed ones come first. */
+  const visibleTo = (viewer: Viewer) =>
+    playlists.filter((playlist) => maySee(viewer, playlist)).toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt))
 
   function findFor(viewer: Viewer, playlistId: string) {
     const found = playlists.get(playlistId)
@@ -35,12 +41,10 @@ export function createPlaylists({ store, people, contentReports, now }: Playlist
     findFor,
     /** For moderation: finds the playlist whoever may see it. */
     get: (playlistId: string) => playlists.get(playlistId),
-    visibleTo: (viewer: Viewer) =>
-      playlists
-        .filter((playlist) => maySee(viewer, playlist))
-        .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt)),
-    ownedBy: ({ userId }: Player) =>
-      playlists.filter(({ ownerId }) => ownerId === userId).toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt)),
+    visibleTo,
+    ownedBy: (player: Player) => visibleTo(player).filter(({ ownerId }) => ownerId === player.userId),
+    /** All playlists of the player, including those that staff have taken down. */
+    keptBy: ({ userId }: Player) => playlists.filter(({ ownerId }) => ownerId === userId),
     findOwn(player: Player, playlistId: string) {
       const found = findFor(player, playlistId)
       if (found.ownerId !== player.userId) throw forbidden('This playlist is not yours')

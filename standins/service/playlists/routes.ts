@@ -69,6 +69,7 @@ export function playlistRoutes(service: Service): Route[] {
         values: { count: '10' },
         body: title,
         metadata: { playlistId },
+        quoted: { type: 'PLAYLIST', id: playlistId },
         oncePerDay: playlistId,
       })
     }

@@ -37,11 +37,12 @@ export function createPosts({ store, people, contentReports, onRemoved, now }: P
   /** Whether the post is still being processed, or has failed. Undefined once it is ready. */
   const processingOf = ({ status, readyAt = 0 }: Post) => status ?? (now() < readyAt ? 'PROCESSING' : undefined)
 
-  /** A post that is held back is only visible to its author and to staff. */
+  /** A post that is held back is only visible to its author and to staff, one that was taken down to nobody. */
   const maySee = (viewer: Viewer, post: Post) =>
-    !contentReports.isPurged('POST', post.postId) &&
     people.mayRead(viewer, post.authorId) &&
-    (viewer?.userId === post.authorId || isStaff('admin', viewer) || (!isHeld(post) && isOldEnough(viewer, post)))
+    (viewer?.userId === post.authorId || isStaff('admin', viewer)
+      ? !contentReports.isTakenDown('POST', post.postId)
+      : !isHeld(post) && isOldEnough(viewer, post))
 
   function shown(post: Post | undefined, viewer: Viewer) {
     if (!post || !maySee(viewer, post)) throw notFound('post')
@@ -74,15 +75,9 @@ export function createPosts({ store, people, contentReports, onRemoved, now }: P
     get: (postId: string) => posts.get(postId),
     /** The posts with this rating, by the scan or by staff, that weren't taken down; newest first. */
     rated: (rating: string | null) =>
-      newest(
-        ({ postId, scan }) =>
-          scan.rating === rating &&
-          !contentReports.isTakenDown('POST', postId) &&
-          !contentReports.isPurged('POST', postId),
-      ),
+      newest(({ postId, scan }) => scan.rating === rating && !contentReports.isTakenDown('POST', postId)),
     /** For staff: all published posts, whoever may see them. */
-    published: () =>
-      newest((post) => !processingOf(post) && !isHeld(post) && !contentReports.isPurged('POST', post.postId)),
+    published: () => newest((post) => !processingOf(post) && !isHeld(post)),
     writtenBy: (author: Player) => newest(({ authorId }) => authorId === author.userId),
     madeBy: (requestKey: string) => posts.find((post) => post.requestKey === requestKey),
     /** The author's post of a clip with this hash. */

@@ -146,7 +146,8 @@ export function postRoutes(service: Service): Route[] {
     }),
     route('POST /api/posts/:postId/views', { access }, ({ player, params }) => {
       const post = posts.findFor(player, params.postId)
-      if (post.authorId !== player.userId) posts.change(post, { viewCount: post.viewCount + 1 })
+      const isFirstToday = () => service.dailyCounts.allows({ [`${player.userId} watched ${post.postId}`]: 1 })
+      if (post.authorId !== player.userId && isFirstToday()) posts.change(post, { viewCount: post.viewCount + 1 })
     }),
     route('POST /api/posts/:postId/hide', { access }, ({ player, params }) => {
       const post = posts.findFor(player, params.postId)

@@ -51,7 +51,7 @@ export function clipFailureRoutes(service: Service): Route[] {
       { access: 'player', body: sentClipFailures, perMinute: 10 },
       ({ player, body }) => {
         clipFailures.file(player, body)
-        mailDevelopers(service, {
+        mailDevelopers(service, player.userId, {
           subject: 'New clip failure report',
           text: `${player.displayName} reported a clip that failed. ${body.note ?? ''}`.trim(),
           link: { label: 'Look at it', path: '/management?section=clipFailures' },

@@ -20,7 +20,8 @@ export function createReviews({ store, people, contentReports }: ReviewsOptions)
   const reviews = store.table<Review>('reviews', ({ ratingId }) => ratingId, sampleReviews)
 
   const maySee = (viewer: Viewer, { userId, ratingId }: Review) =>
-    people.mayRead(viewer, userId) && (viewer?.userId === userId || !contentReports.isWithheld('RATING', ratingId))
+    people.mayRead(viewer, userId) &&
+    !contentReports.isWithheld('RATING', ratingId, { isOwn: viewer?.userId === userId })
 
   function shown(review: Review | undefined, viewer: Viewer) {
     if (!review || !maySee(viewer, review)) throw notFound('review')
@@ -33,15 +34,21 @@ export function createReviews({ store, people, contentReports }: ReviewsOptions)
     findFor,
     /** For moderation: finds the review whoever may see it. */
     get: (ratingId: string) => reviews.get(ratingId),
-    ownedBy: (player: Player) => reviews.filter(({ userId }) => userId === player.userId),
+    /** All reviews by the player, including those that staff have taken down. */
+    keptBy: (player: Player) => reviews.filter(({ userId }) => userId === player.userId),
     /** Finds a review by its slug or its id. */
     findBySlugFor: (viewer: Viewer, slug: string) =>
       shown(reviews.find((review) => review.slug === slug) ?? reviews.get(slug), viewer),
     visibleTo: (viewer: Viewer) =>
       reviews.filter((review) => maySee(viewer, review)).toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)),
     /** The player's review of a game. There is only one, whatever shop it was written for. */
-    writtenBy: ({ userId }: Player, externalGameId: string) =>
-      reviews.find((review) => review.userId === userId && isSameGame(review.externalGameId, externalGameId)),
+    writtenBy: (player: Player, externalGameId: string) =>
+      reviews.find(
+        (review) =>
+          review.userId === player.userId &&
+          isSameGame(review.externalGameId, externalGameId) &&
+          maySee(player, review),
+      ),
     madeBy: (requestKey: string) => reviews.find((review) => review.requestKey === requestKey),
     findOwn(player: Player, ratingId: string) {
       const found = findFor(player, ratingId)

@@ -16,8 +16,10 @@ const isFull = ({ desiredMemberCount, joinedCount }: Activity) =>
 /** Whether free spots go to players in the queue first. */
 const isAwaited = ({ queueEnabled, queuedCount }: Activity) => queueEnabled && queuedCount > 0
 
+const REJECTIONS = { DECLINED: 'declined', REMOVED: 'removed', REPLACED: 'replaced' }
+
 function refusalOf(activity: Activity): string | undefined {
-  if (activity.viewerStatus === 'REJECTED') return 'declined'
+  if (activity.viewerStatus === 'REJECTED') return REJECTIONS[activity.viewerRejection ?? 'DECLINED']
   if (activity.status !== 'OPEN') return 'closed'
   if (activity.hasBegun) return 'begun'
   return isFull(activity) && !activity.queueEnabled ? 'full' : undefined

@@ -2,6 +2,7 @@ import { computed, nextTick, onScopeDispose, reactive, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRouter } from 'vue-router'
 import { createQueue, oneAtATime } from '../../../../shared/turns.ts'
+import { httpStatusOf } from '../../../core/service/http.ts'
 import { retryOnceWhenLost, settled, type NothingToShow } from '../../../core/service/quiet.ts'
 import { useRead, type Read } from '../../../core/service/use-read.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
@@ -43,7 +44,10 @@ export function useManagement(id: string) {
   const members = computed(() => withStatus('JOINED'))
 
   /** If a part can't be loaded, its last state is kept and the error is logged. */
-  const takeRead = (part: Promise<Partial<Managed>>) => part.then(take).catch(() => {})
+  const takeRead = (part: Promise<Partial<Managed>>) =>
+    part.then(take).catch((error: unknown) => {
+      if (httpStatusOf(error) === 404) void read.refresh()
+    })
   const refreshRoster = oneAtATime(() => takeRead(api.getRoster(id).then((roster) => ({ roster }))))
 
   const activityInTurn = createQueue()
@@ -119,6 +123,7 @@ export function useManagement(id: string) {
   }
 
   return reactive({
+    isGone: computed(() => read.status === 'not-found'),
     hasFailed: computed(() => !read.data && read.status !== 'loading'),
     activity,
     members,

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { HttpError } from '../../../core/service/http.ts'
+import { toastBus } from '../../../core/toast/toast-bus.ts'
 import { inSetup } from '../../../test/in-setup.ts'
 import { useStaffActions } from './staff-actions.ts'
 
@@ -14,4 +15,16 @@ test.each([
   const { run } = inSetup(() => useStaffActions(reload))
   expect(await run('change', () => Promise.reject(new HttpError('No', { status })), 'Failed')).toBe(false)
   expect(reload).toHaveBeenCalledTimes(loads)
+})
+
+test.each([
+  [409, 'Someone else has just decided on this.'],
+  [500, 'Failed'],
+])('a decision that is refused with %i says "%s"', async (status, expected) => {
+  const told: string[] = []
+  const { off } = toastBus.add.on(({ detail = '' }) => void told.push(detail))
+  const { decide } = inSetup(() => useStaffActions())
+  await decide('accept', () => Promise.reject(new HttpError('No', { status })), 'Failed')
+  off()
+  expect(told).toEqual([expect.stringContaining(expected)])
 })

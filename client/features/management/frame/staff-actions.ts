@@ -17,32 +17,37 @@ export function useStaffActions(reload: () => unknown = () => {}) {
   const toast = useKestovaToast()
   const running = ref('')
 
+  /** Returns whether the change has certainly been made. */
+  async function run(
+    name: string,
+    change: () => Promise<unknown>,
+    failure: string | ((error: unknown) => string),
+  ): Promise<boolean> {
+    if (running.value) return false
+    running.value = name
+    return keepFocus(async () => {
+      try {
+        await change()
+        return true
+      } catch (error) {
+        const isLost = isAnswerLost(error)
+        if (isLost || isOutdated(error)) await reload()
+        if (isLost) toast.showWarning(t('pages.mgmt.answerLost'))
+        else toast.showError(typeof failure === 'string' ? failure : failure(error))
+        return false
+      } finally {
+        running.value = ''
+      }
+    })
+  }
+
   return {
     /** The name that `run` was given for the current change; empty if there is none. */
     running: readonly(running),
-    /** Returns whether the change has certainly been made. */
-    async run(
-      name: string,
-      change: () => Promise<unknown>,
-      failure: string | ((error: unknown) => string),
-    ): Promise<boolean> {
-      if (running.value) return false
-      running.value = name
-      return keepFocus(async () => {
-        try {
-          await change()
-          return true
-        } catch (error) {
-          const isLost = isAnswerLost(error)
-          if (isLost || isOutdated(error)) await reload()
-          if (isLost) toast.showWarning(t('pages.mgmt.answerLost'))
-          else toast.showError(typeof failure === 'string' ? failure : failure(error))
-          return false
-        } finally {
-          running.value = ''
-        }
-      })
-    },
+    run,
+    /** Does the same for a decision that only one can make, and tells if somebody else was faster. */
+    decide: (name: string, change: () => Promise<unknown>, failure: string) =>
+      run(name, change, (error) => (httpStatusOf(error) === 409 ? t('pages.mgmt.decidedMeanwhile') : failure)),
   }
 }
 export type StaffActions = ReturnType<typeof useStaffActions>

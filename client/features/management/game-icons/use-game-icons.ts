@@ -25,11 +25,11 @@ export function useGameIcons() {
   })
   onSectionFirstOpen(list.load)
 
-  const { running, run } = useStaffActions(list.load)
+  const { running, decide } = useStaffActions(list.load)
 
   /** Shows the message after the list has been updated. */
   const act = (icon: GameIcon, change: () => Promise<unknown>, { done = '', failure = 'updateError' } = {}) =>
-    run(
+    decide(
       icon.gameProcessIconId,
       async () => {
         await change()
