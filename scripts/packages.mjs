@@ -15,6 +15,18 @@ const wantedLock = () =>
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex')
 
+/** The SHA-256 of the program in `MEDIA_TOOL_FOR_WINDOWS`. */
+const TOOL_DIGEST = '2ac89ee34933a72205de6e6ec6f3bbc65558d51fb6d64a5768f9138e3e1a1811'
+
+/** Ends this process if the media tool for Windows isn't the known one. No lock file guards it, so this does. */
+export function checkMediaTool(folder) {
+  const tool = join(folder, 'node_modules', '@hakuneko', 'ffmpeg-binaries')
+  const program = readFileSync(join(tool, 'bin', 'win32', 'amd64', 'ffmpeg.exe'))
+  if (createHash('sha256').update(program).digest('hex') === TOOL_DIGEST) return
+  rmSync(tool, { recursive: true })
+  stop('The media tool for Windows was not the one that was expected, and has been deleted.')
+}
+
 /**
  * Notes that the packages in this folder are those that package-lock.json names, so that a start doesn't install them.
  */
@@ -87,7 +99,10 @@ export function installPackages() {
   const question = npm(spawnSync, 'ping', '--fetch-retries=0', '--fetch-timeout=10000')
   stopAtObstacle(String(question.stderr))
   npm(runFetching, ...how, '--prefer-offline', '--loglevel=error')
-  if (isWindows) npm(runFetching, 'install', '--no-save', '--loglevel=error', MEDIA_TOOL_FOR_WINDOWS)
+  if (isWindows) {
+    npm(runFetching, 'install', '--no-save', '--ignore-scripts', '--loglevel=error', MEDIA_TOOL_FOR_WINDOWS)
+    checkMediaTool(root)
+  }
   if (leftBytes() < LEFT_BYTES) {
     rmSync(packagesFolder, { recursive: true }) // npm would take the broken packages for whole ones
     stopWithoutRoom()

@@ -16,7 +16,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { buildClient, buildPrograms } from './build.mjs'
 import { MEDIA_TOOL_FOR_WINDOWS, provide, run, runFetching } from './install.mjs'
-import { notePackages } from './packages.mjs'
+import { checkMediaTool, notePackages } from './packages.mjs'
 import { conclude, runTests } from './run-tests.mjs'
 import { needsOfWindowsTests } from './system-needs.mjs'
 
@@ -51,6 +51,7 @@ function installKestova() {
   const forWindows = ['--os=win32', '--cpu=x64', '--omit=dev', ...quiet]
   runFetching('npm', ['ci', ...forWindows], { cwd: kestova })
   runFetching('npm', ['install', '--no-save', ...forWindows, MEDIA_TOOL_FOR_WINDOWS], { cwd: kestova })
+  checkMediaTool(kestova)
   notePackages(kestova)
   // These include the files that tell a start that everything is built.
   const own = [

@@ -48,6 +48,8 @@ export interface ClipLibraryOptions {
   settings: LibrarySettings
   /** Nothing when this machine has no media tool. */
   ffmpegPath: () => string | undefined
+  /** Whether the media tool is new enough to read films from others. */
+  isToolSafe?: () => boolean
   /** Nothing while nobody is signed in. */
   accountKey: () => string | undefined
   games: GameNames
@@ -139,6 +141,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     access: createPathAccess({ screenshotsFolder }),
     games: options.games,
     ffmpegPath,
+    isToolSafe: options.isToolSafe ?? (() => true),
     now,
     changed,
     durationOf,

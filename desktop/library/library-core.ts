@@ -34,6 +34,8 @@ export interface LocalCore {
   readonly games: GameNames
   /** Nothing when this machine has no media tool. */
   ffmpegPath(): string | undefined
+  /** Whether the media tool is new enough to read films from others. */
+  isToolSafe(): boolean
   now(): number
   /** Tells the client that the list has changed. */
   changed(): void

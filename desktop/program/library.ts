@@ -49,6 +49,7 @@ export function createLibraryPart({ runtime, configuration, settings, texts, tok
     locale: app.locale,
     settings,
     ffmpegPath,
+    isToolSafe: mediaTools.areSafe,
     accountKey,
     games: { ...chosenGames, nameOfWindow: nameOfForeground, canonicalName: gameCatalogue.resolveGameName },
     chooseFolders: () => dialogs.open({ title: texts().folders.addClips, kind: 'folder' }),

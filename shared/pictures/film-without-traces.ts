@@ -1,29 +1,30 @@
 /**
- * Removes the metadata that phones and cameras write into MP4 and MOV films: place, device, owner, route. It is
- * overwritten in place, so that nothing has to be encoded or moved, however long the film is. Other kinds of film, and
- * damaged ones, stay as they are.
+ * Leaves picture and sound of an MP4 or MOV film. The rest is overwritten in place: phones, cameras and drones note
+ * there the place, the device, the owner and the route, also in subtitles and chapters. So nothing has to be encoded or
+ * moved, however long the film is. Undefined for other kinds of film, for damaged ones, and for those in fragments.
  */
-export async function filmWithoutTraces(film: Blob): Promise<Blob> {
+export async function filmWithoutTraces(film: Blob): Promise<Blob | undefined> {
   const changes: Change[] = []
-  for (let at = 0, count = 0; at + HEADER_BYTES <= film.size && count < MAX_BOXES; count++) {
+  for (let at = 0, count = 0; at + HEADER_BYTES <= film.size; count++) {
     const box = boxAt(await read(film, at, at + LONG_HEADER_BYTES), 0, film.size - at)
-    if (!box || (count === 0 && !FIRST_BOXES.has(box.type))) return film
-    const end = at + box.end
-    if (NOTES.has(box.type)) changes.push(emptied({ start: at + box.content, end }))
-    if (box.type === 'moov' && box.end <= MAX_MOVIE_BYTES) changes.push(...(await cleanMovie(film, at, end)))
+    if (!box || box.type === 'moof' || count === MAX_BOXES) return undefined
+    if (count === 0 && !FIRST_BOXES.has(box.type)) return undefined
+    const [content, end] = [at + box.content, at + box.end]
+    if (box.type === 'moov') {
+      const inMovie = box.end <= MAX_MOVIE_BYTES ? cleanMovie(await read(film, at, end), at) : undefined
+      if (!inMovie) return undefined
+      changes.push(...inMovie)
+    } else if (!FILM_BOXES.has(box.type) && !(await isBlank(film, content, end))) changes.push({ start: content, end })
     at = end
   }
   return changes.length > 0 ? replaced(film, changes) : film
 }
 
-/** From the first byte up to the one behind the last. */
-interface Span {
-  readonly start: number
-  readonly end: number
-}
+/** From the first byte up to the one behind the last. Without new bytes, they are blanked. */
 interface Change {
   readonly start: number
-  readonly bytes: Uint8Array<ArrayBuffer>
+  readonly end: number
+  readonly bytes?: Uint8Array<ArrayBuffer>
 }
 interface Box {
   readonly type: string
@@ -35,11 +36,13 @@ interface Box {
 const HEADER_BYTES = 8
 const LONG_HEADER_BYTES = 16
 const MAX_BOXES = 10_000
+const MAX_FILLING_BYTES = 2 ** 20
+const BLANKS_BYTES = 2 ** 16
 const MAX_MOVIE_BYTES = 64 * 2 ** 20
 const FIRST_BOXES = new Set(['ftyp', 'moov', 'mdat', 'free', 'skip', 'wide', 'pnot'])
-const NOTES = new Set(['udta', 'meta', 'uuid'])
-/** Of tracks that are seen or heard. All others are notes that run along with the film. */
-const SHOWN_TRACKS = new Set(['vide', 'soun', 'sbtl', 'subt', 'text', 'clcp', 'tmcd'])
+const FILM_BOXES = new Set(['ftyp', 'mdat'])
+const MOVIE_BOXES = new Set(['mvhd', 'iods'])
+const TRACK_BOXES = new Set(['tkhd', 'edts', 'mdia', 'tapt'])
 
 const read = async (film: Blob, start: number, end: number) =>
   new Uint8Array(await film.slice(start, end).arrayBuffer())
@@ -70,7 +73,9 @@ function boxWithin(bytes: Uint8Array, whole: Box, path: readonly string[]): Box 
   return found
 }
 
-const emptied = ({ start, end }: Span): Change => ({ start, bytes: new Uint8Array(end - start) })
+/** Whether a box only fills a gap. */
+const isBlank = async (film: Blob, start: number, end: number) =>
+  end - start <= MAX_FILLING_BYTES && (await read(film, start, end)).every((byte) => byte === 0)
 
 /** Whether a note only names the program that wrote the film, as in most films. */
 function namesProgramAlone(movie: Uint8Array, note: Box) {
@@ -80,36 +85,45 @@ function namesProgramAlone(movie: Uint8Array, note: Box) {
   return list !== undefined && boxesIn(movie, list).every(({ type }) => type === '\xa9too')
 }
 
-/** What changes in a film's head, and where notes run along with the film. A damaged head stays. */
-async function cleanMovie(film: Blob, start: number, end: number): Promise<Change[]> {
-  const movie = await read(film, start, end)
+/** Whether a track is picture or sound. */
+function isShown(movie: Uint8Array, track: Box) {
+  const handler = boxWithin(movie, track, ['mdia', 'hdlr'])
+  return handler !== undefined && /^(vide|soun)$/.test(typeAt(movie, handler.content + 8))
+}
+
+/** What changes in a film's head, and where other tracks run along with the film. Undefined for a damaged head. */
+function cleanMovie(movie: Uint8Array, start: number): Change[] | undefined {
   const changes: Change[] = []
   /** Turns a box into an empty one, which all readers skip. */
   const blank = (box: Box) => {
     const bytes = new Uint8Array(box.end - box.start - 4)
     bytes.set([0x66, 0x72, 0x65, 0x65]) // "free"
     if (box.content - box.start === LONG_HEADER_BYTES) bytes.set(movie.subarray(box.start + 8, box.content), 4)
-    changes.push({ start: start + box.start + 4, bytes })
+    changes.push({ start: start + box.start + 4, end: start + box.end, bytes })
   }
-  const isNote = (box: Box) => NOTES.has(box.type) && !namesProgramAlone(movie, box)
+  const isNote = (box: Box, usual: ReadonlySet<string>) => !usual.has(box.type) && !namesProgramAlone(movie, box)
   try {
     const whole = boxAt(movie, 0, movie.length)
     for (const box of whole ? boxesIn(movie, whole) : []) {
-      const handler = box.type === 'trak' ? boxWithin(movie, box, ['mdia', 'hdlr']) : undefined
-      if (handler && !SHOWN_TRACKS.has(typeAt(movie, handler.content + 8))) {
-        changes.push(...samplesOf(movie, box).map(emptied))
+      if (box.type !== 'trak') {
+        if (isNote(box, MOVIE_BOXES)) blank(box)
+      } else if (isShown(movie, box)) {
+        const notes = boxesIn(movie, box).filter((each) => isNote(each, TRACK_BOXES))
+        notes.forEach(blank)
+      } else {
+        changes.push(...samplesOf(movie, box))
         blank(box)
-      } else if (isNote(box)) blank(box)
-      else if (box.type === 'trak') boxesIn(movie, box).filter(isNote).forEach(blank)
+      }
     }
+    return changes
   } catch (error) {
-    if (!(error instanceof RangeError)) throw error
+    if (error instanceof RangeError) return undefined
+    throw error
   }
-  return changes
 }
 
 /** Where the content of a track lies in the film, one stretch a chunk. */
-function samplesOf(movie: Uint8Array, track: Box): Span[] {
+function samplesOf(movie: Uint8Array, track: Box): Change[] {
   const table = (type: string) => boxWithin(movie, track, ['mdia', 'minf', 'stbl', type])
   const [sizes, groups, long] = [table('stsz'), table('stsc'), table('co64')]
   const places = long ?? table('stco')
@@ -123,7 +137,7 @@ function samplesOf(movie: Uint8Array, track: Box): Span[] {
   const sampleCount = oneSize ? view.getUint32(sizes.content + 8) : count(sizes, 8, 4)
   const groupCount = count(groups, 4, 12)
 
-  const spans: Span[] = []
+  const spans: Change[] = []
   let [sample, group] = [0, 0]
   for (let chunk = 0; chunk < count(places, 4, long ? 8 : 4); chunk++) {
     if (group + 1 < groupCount && view.getUint32(groups.content + 8 + (group + 1) * 12) === chunk + 1) group += 1
@@ -142,11 +156,14 @@ function samplesOf(movie: Uint8Array, track: Box): Span[] {
 /** The film with other bytes in some places; where two overlap, the first one counts. */
 function replaced(film: Blob, changes: readonly Change[]): Blob {
   const parts: (Blob | Uint8Array<ArrayBuffer>)[] = []
+  const blanks = new Blob([new Uint8Array(BLANKS_BYTES)])
   let at = 0
-  for (const { start, bytes } of changes.toSorted((a, b) => a.start - b.start)) {
-    const end = Math.min(start + bytes.length, film.size)
+  for (const { start, end: wantedEnd, bytes } of changes.toSorted((a, b) => a.start - b.start)) {
+    const end = Math.min(wantedEnd, film.size)
     if (start < at || end <= start) continue
-    parts.push(film.slice(at, start), bytes.subarray(0, end - start))
+    parts.push(film.slice(at, start))
+    if (bytes) parts.push(bytes.subarray(0, end - start))
+    else for (at = start; at < end; at += BLANKS_BYTES) parts.push(blanks.slice(0, end - at))
     at = end
   }
   return new Blob([...parts, film.slice(at)], { type: film.type })

@@ -9,6 +9,7 @@ export const MOST_PICTURE_PIXELS = 100_000_000
 export const SCREEN_PIXELS = 3840 * 2160
 
 const [LONG_8K, SHORT_8K] = [8192, 4320]
+export const SCREEN_8K_PIXELS = LONG_8K * SHORT_8K
 
 /** No screen shows such a film whole, and hardly a computer plays it. */
 export const isAbove8K = ({ width, height }: Size) =>

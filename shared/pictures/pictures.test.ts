@@ -11,7 +11,7 @@ const folder = mkdtempSync(join(tmpdir(), 'kestova-pictures-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
 const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args])
-const pixelsOf = (path: string) => ffmpeg('-noautorotate', '-i', path, '-f', 'md5', '-').toString()
+const pixelsOf = (path: string) => ffmpeg('-noautorotate', '-i', path, '-map', '0:v', '-f', 'md5', '-').toString()
 function make(name: string, ...options: string[]) {
   const path = join(folder, name)
   ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=64x48:r=5:d=1', ...options, path)
@@ -81,10 +81,30 @@ test('an animation counts as large as its largest frame', () => {
   expect(readPicture(gif)).toMatchObject({ width: 60_000, height: 48 })
 })
 
-test('a film loses its place, and not a frame', async () => {
-  const film = make('film.mov', '-metadata', `location=${PLACE}`, '-metadata', 'title=Anna')
-  expect(film.includes(PLACE)).toBe(true)
-  const clean = Buffer.from(await (await filmWithoutTraces(new Blob([film]))).arrayBuffer())
+/** Programs skip these parts, which look like the size of another picture, or hide the real one. */
+test.each([
+  ['photo.png', 8, Buffer.concat([number(13, 4), Buffer.from('aaAa'), number(1, 4), number(1, 4), Buffer.alloc(9)])],
+  ['photo.jpg', 2, Buffer.from([0xff, 0x01])],
+])('the size of %s is the one that programs find', (name, place, skipped) => {
+  expect(readPicture(at(make(name, '-frames:v', '1'), place, skipped))).toMatchObject({ width: 64, height: 48 })
+})
+
+test('a photo that is drawn over and over again is none', () => {
+  const photo = make('photo.jpg', '-frames:v', '1').subarray(0, -2)
+  const scan = photo.subarray(photo.indexOf(Buffer.from([0xff, 0xda])))
+  const drawn = (times: number) => readPicture(Buffer.concat([photo, ...Array.from({ length: times }, () => scan)]))
+  expect([drawn(2), drawn(200)]).toEqual([expect.objectContaining({ width: 64 }), undefined])
+})
+
+const subtitles = join(folder, 'place.srt')
+writeFileSync(subtitles, `1\n00:00:00,000 --> 00:00:01,000\n${PLACE}`)
+
+test('a film loses its place, also from subtitles and behind its end, and not a frame', async () => {
+  const notes = ['-i', subtitles, '-c:s', 'mov_text', '-metadata', `location=${PLACE}`, '-metadata', 'title=Anna']
+  const behind = Buffer.concat([number(8 + PLACE.length, 4), Buffer.from(`free${PLACE}`)])
+  const film = Buffer.concat([make('film.mov', ...notes), behind])
+  expect(film.toString('latin1').split(PLACE)).toHaveLength(4)
+  const clean = Buffer.from((await (await filmWithoutTraces(new Blob([film])))?.arrayBuffer()) ?? new ArrayBuffer())
   expect([clean.length, clean.includes(PLACE), clean.includes('Anna')]).toEqual([film.length, false, false])
   writeFileSync(join(folder, 'clean.mov'), clean)
   expect(pixelsOf(join(folder, 'clean.mov'))).toBe(pixelsOf(join(folder, 'film.mov')))

@@ -24,13 +24,22 @@ export function readPicture(file: Uint8Array): Picture | undefined {
     const { parts, ...facts } = found
     return { ending: kind.ending, ...facts, clean: () => joined(parts) }
   } catch (error) {
-    if (error instanceof RangeError) return undefined // it ends too early
+    if (error instanceof RangeError) return undefined // it ends too early, or has too many parts
     throw error
   }
 }
 
 interface Found extends Pick<Picture, 'width' | 'height' | 'turn' | 'isMoving'> {
   parts: readonly Uint8Array[]
+}
+
+/** Far more than real pictures have. Each part takes much more memory than it has bytes. */
+const MOST_PARTS = 500_000
+/** A JPEG can be drawn over and over again, with a few bytes each time, which keeps browsers busy for minutes. */
+const MOST_SCANS = 50
+
+function keep(parts: Uint8Array[], part: Uint8Array) {
+  if (parts.push(part) > MOST_PARTS) throw new RangeError('too many parts')
 }
 
 const KINDS = [
@@ -60,7 +69,7 @@ const EXIF = 'Exif\0\0'
 function readJpeg(file: Uint8Array): Found {
   const view = viewOf(file)
   const parts: Uint8Array[] = []
-  let [width, height, turn] = [0, 0, 1]
+  let [width, height, turn, scans] = [0, 0, 1, 0]
   let at = 2
   while (at + 4 <= file.length) {
     const marker = view.getUint8(at + 1)
@@ -69,18 +78,24 @@ function readJpeg(file: Uint8Array): Found {
       continue
     }
     if (marker === 0xd9) break // phones put films and further pictures behind the end
-    const end = at + 2 + view.getUint16(at + 2)
+    if (marker <= 0x01 || (marker >= 0xd0 && marker <= 0xd8)) {
+      at += 2 // these have no content
+      continue
+    }
+    const end = at + 2 + Math.max(2, view.getUint16(at + 2))
     if (marker === 0xe1 && latin(file, at + 4, EXIF.length) === EXIF && turn === 1)
       turn = orientationIn(file.subarray(at + 4 + EXIF.length, end))
     if (marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)) {
       width = Math.max(width, view.getUint16(at + 7))
       height = Math.max(height, view.getUint16(at + 5))
     }
-    if (isPartOfPicture(marker, latin(file, at + 4, 12))) parts.push(file.subarray(at, end))
+    if (isPartOfPicture(marker, latin(file, at + 4, 12))) keep(parts, file.subarray(at, end))
     at = end
     if (marker !== 0xda) continue
     at = endOfScan(file, end)
-    parts.push(file.subarray(end, at))
+    scans += 1
+    if (scans > MOST_SCANS) throw new RangeError('too many scans')
+    keep(parts, file.subarray(end, at))
   }
   const note = turn > 1 ? [jpegNote(turn)] : []
   return {
@@ -124,11 +139,13 @@ const PNG_PARTS = /^([A-Z].{3}|tRNS|gAMA|cHRM|sRGB|iCCP|sBIT|cICP|mDCV|cLLI|bKGD
 function readPng(file: Uint8Array): Found {
   const view = viewOf(file)
   const parts = [file.subarray(0, 8)]
-  let [turn, isMoving] = [1, false]
+  let [width, height, turn, isMoving] = [0, 0, 1, false]
   for (let at = 8; at + 12 <= file.length;) {
     const end = at + 12 + view.getUint32(at)
     const type = latin(file, at + 4, 4)
-    if (PNG_PARTS.test(type)) parts.push(file.subarray(at, end))
+    if (PNG_PARTS.test(type)) keep(parts, file.subarray(at, end))
+    if (type === 'IHDR')
+      [width, height] = [Math.max(width, view.getUint32(at + 8)), Math.max(height, view.getUint32(at + 12))]
     if (type === 'eXIf') {
       turn = orientationIn(file.subarray(at + 8, end - 4))
       if (turn > 1) parts.push(pngChunk(type, orientationNote(turn)))
@@ -137,7 +154,7 @@ function readPng(file: Uint8Array): Found {
     if (type === 'IEND') break
     at = end
   }
-  return { width: view.getUint32(16), height: view.getUint32(20), turn, isMoving, parts }
+  return { width, height, turn, isMoving, parts }
 }
 
 function pngChunk(type: string, content: Uint8Array) {
@@ -191,7 +208,7 @@ function readGif(file: Uint8Array): Found {
     }
     const isControl = file[start + 1] === 0xf9
     const isLoops = file[start + 1] === 0xff && GIF_LOOPS.test(latin(file, start + 3, 11))
-    if (isFrame || isControl || isLoops) parts.push(file.subarray(start, at))
+    if (isFrame || isControl || isLoops) keep(parts, file.subarray(start, at))
   }
   return { width, height, turn: 1, isMoving: frames > 1, parts: [...parts, Uint8Array.of(0x3b)] }
 }
@@ -211,7 +228,7 @@ function readWebp(file: Uint8Array): Found {
       const content = file.subarray(at + 8, at + 8 + size)
       turn = orientationIn(latin(content, 0, EXIF.length) === EXIF ? content.subarray(EXIF.length) : content)
     }
-    if (WEBP_PARTS.test(type)) parts.push(file.slice(at, end))
+    if (WEBP_PARTS.test(type)) keep(parts, file.slice(at, end))
     at = end
   }
   const [first] = parts

@@ -4,7 +4,9 @@ import { get, type IncomingMessage } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import type { CloudClip } from './clips/records.ts'
 import { PIXEL } from './media/pixel.ts'
+import { STORAGE_BYTES } from './media/uploads.ts'
 import { samplePostId } from './posts/sample-ids.ts'
 import { startService, type RunningService } from './service.ts'
 import { askForToken, authorize, callAs, signInAs, type Session } from './sign-in-as.ts'
@@ -232,6 +234,34 @@ describe('uploading a clip', () => {
     expect(statuses).toEqual({ longer: 400, tampered: 403, honest: 200, wrongHash: 422, stranger: 403 })
     time += 16 * MINUTE_MS
     expect(await (await send(uploadUrl)).json()).toMatchObject({ code: 'ADDRESS_EXPIRED' })
+  })
+
+  test('cannot be exchanged any more once it is in the library, and a late cancel deletes nothing', async () => {
+    const session = await as('mirelle')
+    const { uploadId, uploadUrl } = await announce(session)
+    await send(uploadUrl)
+    const commit = async () =>
+      read<{ cloudClipId: string; clipUrl: string }>(await call('POST /api/cloud-clips/commit', session, { uploadId }))
+    const [clip, again] = await Promise.all([commit(), commit()])
+    expect(again).toEqual(clip)
+    expect((await send(uploadUrl, content.replace('film', 'bomb'))).status).toBe(200)
+    await call(`DELETE /api/posts/clip/staged/${uploadId}`, session)
+    expect(await commit()).toEqual(clip)
+    expect(await (await fetch(clip.clipUrl)).text()).toBe(content)
+  })
+
+  test('is refused when others that were announced at the same time have filled the storage', async () => {
+    await service.close()
+    const file = join(dataFolder, 'cloud-clips.json')
+    const [clip, ...others] = JSON.parse(readFileSync(file, 'utf8')) as CloudClip[]
+    const large = { ...clip, cloudClipId: 'large', ownerId: 'player-brandt', sizeBytes: STORAGE_BYTES - content.length }
+    writeFileSync(file, JSON.stringify([clip, large, ...others]))
+    await start()
+    const session = await as('brandt')
+    const uploads = await Promise.all([announce(session), announce(session)])
+    await Promise.all(uploads.map(({ uploadUrl }) => send(uploadUrl)))
+    const commits = uploads.map(({ uploadId }) => call('POST /api/cloud-clips/commit', session, { uploadId }))
+    expect((await Promise.all(commits)).map(({ status }) => status).toSorted()).toEqual([201, 507])
   })
 
   test('refuses a list of other films, which browsers would play', async () => {

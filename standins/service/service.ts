@@ -13,7 +13,7 @@ import { createClipMedia } from './media/clip-media.ts'
 import { createFairTurns } from './media/fair-turns.ts'
 import { createFiles } from './media/files.ts'
 import { createFilms } from './media/films.ts'
-import { createMediaTool, wasStopped } from './media/media-tool.ts'
+import { createMediaTool, wasStopped, type MediaTool } from './media/media-tool.ts'
 import { createShownMedia } from './media/shown-media.ts'
 import { createJobCounts } from './metrics/job-counts.ts'
 import { createTraffic } from './metrics/traffic.ts'
@@ -71,7 +71,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
   writeWhole(running, secret, 0o600)
   const [mediaJobs, traffic] = [createJobCounts(now), createTraffic()]
   const ffmpeg = createMediaTool()
-  const mediaTool = { ...ffmpeg, run: (args: readonly string[]) => mediaJobs.count(ffmpeg.run(args)) }
+  const mediaTool: MediaTool = { ...ffmpeg, run: (...job) => mediaJobs.count(ffmpeg.run(...job)) }
   const films = createFilms({
     pathOf: (file) => files.pathOf(file),
     tool: mediaTool,

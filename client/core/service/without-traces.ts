@@ -8,7 +8,7 @@ export async function withoutTraces(file: File): Promise<File | undefined> {
   const { name, type, lastModified } = file
   if (isVideoFile(file)) {
     const { filmWithoutTraces } = await import('../../../shared/pictures/film-without-traces.ts')
-    const film = await filmWithoutTraces(file)
+    const film = (await filmWithoutTraces(file)) ?? file // the service looks into all kinds
     return film === file ? file : new File([film], name, { type, lastModified })
   }
   const { readPicture } = await import('../../../shared/pictures/read-picture.ts')

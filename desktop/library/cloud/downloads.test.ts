@@ -3,8 +3,9 @@ import { dirname } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { startSignedInService, type SignedInService } from '../../../tests/signed-in-service.ts'
 import type { ServiceApi } from '../../service/service-api.ts'
-import type { ClipLibrary } from '../clip-library.ts'
+import type { ClipLibrary, ClipLibraryOptions } from '../clip-library.ts'
 import { createPlayer, filesBelow, makeClip, type Player } from '../test/library-fixture.ts'
+import { createCloudRecords } from './cloud-records.ts'
 import { edits } from '../test/sample-edits.ts'
 
 const NAME = 'kestova-clip-1700000000000.mp4'
@@ -29,9 +30,9 @@ afterAll(async () => {
 })
 
 /** A machine with nothing on it yet. */
-async function open(service: ServiceApi = cloud.api) {
+async function open(service: ServiceApi = cloud.api, options: Partial<ClipLibraryOptions> = {}) {
   const player = createPlayer()
-  const library = player.open({ service })
+  const library = player.open({ service, ...options })
   opened.push({ player, library })
   await library.start()
   return { player, library }
@@ -127,6 +128,18 @@ test('a shared clip comes once, also when it was deleted since', async () => {
   await library.deleteClip(library.getClips()[0]?.id ?? '')
   expect(existsSync(download.path)).toBe(false)
   expect(await library.transfers.downloadSharedClips()).toEqual([])
+})
+
+test('a friend’s film stays out while the media tool is too old to read it safely', async () => {
+  const { send } = await upload(await open())
+  await cloud.call('POST', `/api/cloud-clips/${await send()}/share`, { recipientIds: ['player-brandt'] })
+  const friend = await cloud.apiOf('brandt')
+  const [{ cloudClipId } = never()] = (await createCloudRecords(friend).list()).rows
+  let isSafe = false
+  const { library } = await open(friend, { isToolSafe: () => isSafe })
+  expect(await library.transfers.downloadCloudClips([cloudClipId])).toMatchObject([{ ok: false }])
+  isSafe = true
+  expect(await library.transfers.downloadSharedClips()).toMatchObject([{ ok: true }])
 })
 
 test.each(['secret.txt', 'kestova-facecam-tracks/other.facecam.mp4'])(

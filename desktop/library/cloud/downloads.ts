@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { z } from 'zod'
 import { defined, patched } from '../../../shared/defined.ts'
 import { clampTitle } from '../../../shared/moments.ts'
@@ -33,6 +34,8 @@ export interface CloudDownloads {
   /** Reads the cloud library; with `wanted`, fetches what others have shared since the last time. */
   pullShared(wanted: boolean, onRows: (rows: readonly CloudRow[]) => Promise<void>): Promise<CloudDownload[]>
 }
+
+const TOOL_CHECK_MS = 10_000
 
 const isShared = ({ origin }: CloudRow) => origin === SHARED_ORIGIN
 
@@ -98,11 +101,11 @@ export interface CloudDownloadsParts {
 export function createCloudDownloads(
   core: Pick<
     LibraryCore,
-    'cameraTracks' | 'ffmpegPath' | 'folders' | 'index' | 'ledger' | 'locks' | 'manifests' | 'now'
+    'cameraTracks' | 'ffmpegPath' | 'folders' | 'index' | 'isToolSafe' | 'ledger' | 'locks' | 'manifests' | 'now'
   >,
   { newClips, fetchCompanions, originals, records, userData, isSignedIn }: CloudDownloadsParts,
 ): CloudDownloads {
-  const { cameraTracks, ffmpegPath, folders, index, ledger, locks, manifests, now } = core
+  const { cameraTracks, ffmpegPath, folders, index, isToolSafe, ledger, locks, manifests, now } = core
   const running = new Set<string>()
   /** A shared clip that the player has deleted must not come back. */
   const fetchedShares = createJsonFile<readonly string[]>({
@@ -139,6 +142,10 @@ export function createCloudDownloads(
 
   async function fetchClip(row: CloudRow): Promise<CloudDownload> {
     const { cloudClipId, clipUrl = '' } = row
+    if (isShared(row) && !isToolSafe()) {
+      console.warn('[media] a shared clip cannot come before the newer media tool is there')
+      return { cloudClipId, ok: false, reason: 'fetch-failed' }
+    }
     const isSameAccount = ledger.watchAccount()
     const workFile = workFileOf(join(folders.staging, `${cloudClipId}.mp4`))
     try {
@@ -206,8 +213,11 @@ export function createCloudDownloads(
       if (!isSameAccount()) return []
       if (complete) await ledger.prune(new Set(rows.map(({ cloudClipId }) => cloudClipId)), startedAt)
       await onRows(rows).catch((error: unknown) => console.warn('[media] cloud clips could not be linked', error))
+      if (!wanted) return []
+      while (!isToolSafe()) await wait(TOOL_CHECK_MS, undefined, { ref: false })
+      if (!isSameAccount()) return []
       const results: CloudDownload[] = []
-      for (const row of wanted ? rows : []) {
+      for (const row of rows) {
         if (!isShared(row) || row.mediaKind === 'IMAGE' || fetchedShares.current.includes(row.cloudClipId)) continue
         const arrived = findArrived(row)
         if (arrived) await settle(row, arrived, isSameAccount)

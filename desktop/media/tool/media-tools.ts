@@ -8,6 +8,11 @@ const TRY_AGAIN_MS = 5 * 60_000
 export interface MediaTools {
   /** The best first. */
   find(): readonly string[]
+  /**
+   * Whether they may read films from others. Such a film can use the faults of an old tool, so on Windows it waits for
+   * the newer one.
+   */
+  areSafe(): boolean
   /** Tries again later when it does not come, as at a login before there is a network. */
   fetchNewer(): Promise<void>
 }
@@ -24,6 +29,7 @@ export function createMediaTools({ userData }: { userData: string }): MediaTools
 
   return {
     find: () => [newer?.path(), installed].filter((path) => path !== undefined),
+    areSafe: () => newer === undefined || newer.path() !== undefined,
     fetchNewer: () => fetchNewer(),
   }
 }

@@ -14,6 +14,12 @@ interface ClipsOptions {
   contentReports: ContentReports
 }
 
+type Measured = Pick<CloudClip, 'sizeBytes'>
+
+/** What a clip takes of the storage, together with its companions. */
+export const bytesOf = ({ sizeBytes, companions }: Measured & { companions: readonly Measured[] }) =>
+  companions.reduce((sum, companion) => sum + companion.sizeBytes, sizeBytes)
+
 /**
  * The clips in players' cloud libraries. Only their owner can reach them, and for shared clips whoever has the link.
  */
@@ -78,14 +84,15 @@ export function createClips({ store, files, contentReports }: ClipsOptions) {
     /** All clips, for statistics. */
     forFigures: () => clips.all(),
     usedBytes: ({ userId }: Pick<Player, 'userId'>) =>
-      clips.filter(({ ownerId }) => ownerId === userId).reduce((sum, { sizeBytes }) => sum + sizeBytes, 0),
+      clips.filter(({ ownerId }) => ownerId === userId).reduce((sum, clip) => sum + bytesOf(clip), 0),
     holdersOf: ({ cloudClipId }: CloudClip) =>
       clips.filter(({ sharedFrom }) => sharedFrom === cloudClipId).map(({ ownerId }) => ownerId),
     countShared: (fromId: string, toId: string) =>
       clips.filter(({ sharedBy, ownerId }) => sharedBy === fromId && ownerId === toId).length,
     showsFile: (name: string) =>
-      clips.find(({ file, poster, filmstrip, copy }) => [file, poster, filmstrip, copy?.file].includes(name)) !==
-      undefined,
+      clips.find(({ file, poster, filmstrip, copy, companions }) =>
+        [file, poster, filmstrip, copy?.file, ...companions.map((each) => each.file)].includes(name),
+      ) !== undefined,
     /** Sets the size and hash of sample clips once their files exist. */
     async measure() {
       for (const { cloudClipId, file } of clips.filter(({ sizeBytes }) => sizeBytes === 0)) {

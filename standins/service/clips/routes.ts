@@ -2,12 +2,12 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { nameKeyOf } from '../../../shared/game-title.ts'
 import { messageOf } from '../../../shared/message-of.ts'
-import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { findExperience } from '../games/catalogue.ts'
 import { experienceView } from '../games/views.ts'
 import { createOnce } from '../http/once.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
+import type { Upload } from '../media/records.ts'
 import { NOTHING_TO_SEND } from '../media/uploads.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
@@ -105,17 +105,17 @@ export function clipRoutes(service: Service): Route[] {
     return order ? found.toSorted(order) : found
   }
 
-  const finishing = createSharedTasks<CloudClip>()
+  const finishUpload = (player: Player, body: z.infer<typeof commit>) =>
+    uploads.complete(player, body.uploadId, {
+      purpose: 'library',
+      contentHash: body.contentHash,
+      made: () => clips.madeFrom(player, body.uploadId),
+      make: (upload) => addUploaded(player, upload, body),
+    })
 
-  /** A request that is repeated, because its answer was lost, gets the same clip. */
-  const finishOnce = async (player: Player, body: z.infer<typeof commit>) =>
-    clips.madeFrom(player, body.uploadId) ??
-    finishing.share(`${player.userId} ${body.uploadId}`, () => finishUpload(player, body))
-
-  async function finishUpload(player: Player, body: z.infer<typeof commit>) {
+  async function addUploaded(player: Player, upload: Upload, body: z.infer<typeof commit>) {
     const { uploadId, robloxUniverseId, matchId, matchStartedAt, replacesCloudClipId, contentHash, ...facts } = body
     const replaced = replacesCloudClipId ? clips.findOwn(player, replacesCloudClipId) : undefined
-    const upload = await uploads.complete(player, uploadId, 'library', contentHash)
     const isImage = upload.contentType.startsWith('image/')
     const clip = clips.add({
       cloudClipId: randomUUID(),
@@ -224,7 +224,7 @@ export function clipRoutes(service: Service): Route[] {
     route(
       'POST /api/cloud-clips/commit',
       { access: 'player', body: commit, perMinute: 120 },
-      async ({ player, body }) => reply(201, view(await finishOnce(player, body))),
+      async ({ player, body }) => reply(201, view(await finishUpload(player, body))),
     ),
 
     route('GET /api/cloud-clips/:cloudClipId', { access: 'player' }, ({ player, params }) =>
@@ -293,6 +293,7 @@ export function clipRoutes(service: Service): Route[] {
         const isInside = startSeconds < endSeconds && endSeconds <= (clip.durationSec ?? Infinity) + 0.5
         if (!isInside || clip.mediaKind === 'IMAGE') throw new Refusal(400, 'BAD_RANGE', 'The clip has no such part')
         const part = await cutOnce(call, async (requestKey) => {
+          uploads.refuseFull(player, { ...clip, companions: [] })
           const { postId, shareToken, filmstrip, uploadId, ...source } = clip
           const added = clips.add({
             ...source,

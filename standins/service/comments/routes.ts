@@ -4,6 +4,7 @@ import { createOnce } from '../http/once.ts'
 import { pageOf } from '../http/paging.ts'
 import { Refusal, forbidden, notFound } from '../http/refusal.ts'
 import { reply, route, type Call, type Route } from '../http/router.ts'
+import { TEXT_PICTURES } from '../media/description-routes.ts'
 import { mentionsIn, whomNamedIn } from '../people/named.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import { isStaff } from '../people/staff.ts'
@@ -20,7 +21,7 @@ const newComment = z
   })
   .refine(({ body, gifUrl }) => body || gifUrl, 'There is neither text nor picture')
 
-const PICTURE_PATH = /^\/(?:gifs\/files|storage)\/([\w./-]+)$/
+const PICTURE_PATH = new RegExp(`^/(?:gifs/files|storage/${TEXT_PICTURES})/[\\w.-]+$`)
 
 const BASES = { posts: 'POST', ratings: 'RATING', playlists: 'PLAYLIST' } as const
 
@@ -29,7 +30,7 @@ export const commentRoutes = (service: Service): Route[] =>
   (['posts', 'ratings', 'playlists'] as const).flatMap((base) => routesUnder(base, service))
 
 function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
-  const { clips, comments, people, notifications, targets, url, now } = service
+  const { comments, people, notifications, targets, url, now } = service
   const targetOf = (id: string): CommentTarget => ({ type: BASES[base], id })
 
   function findOn(viewer: Viewer, id: string, commentId: string) {
@@ -40,13 +41,13 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
   }
 
   /**
-   * Only accepts pictures from this service's own folders for them. Those from other servers could show who reads a
-   * comment, and those in a player's cloud could be huge or have location data.
+   * Only accepts pictures from the folders for them. Those from other servers could show who reads a comment, and what
+   * else players have sent here could be huge or have location data.
    */
   function pathOfGif(gifUrl: string) {
     const { origin, pathname, search } = new URL(gifUrl)
-    const file = origin === url && PICTURE_PATH.exec(pathname)?.[1]
-    if (!file || clips.showsFile(file)) throw new Refusal(400, 'FOREIGN_PICTURE', 'This picture is not on Kestova')
+    if (origin !== url || !PICTURE_PATH.test(pathname))
+      throw new Refusal(400, 'FOREIGN_PICTURE', 'This picture is not on Kestova')
     return pathname + search
   }
 

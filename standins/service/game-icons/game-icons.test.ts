@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { pngSquareSize } from '../../../shared/png-square-size.ts'
 import { createMediaTool } from '../media/media-tool.ts'
 import { startService, type RunningService } from '../service.ts'
 import { callAs, signInAs, type Session } from '../sign-in-as.ts'
@@ -55,7 +56,7 @@ async function newest() {
 }
 
 test('what staff decide about an icon applies to all desktops', async () => {
-  const [red, blue] = [await picture('red.png', 'red', '48x48'), await picture('blue.png', 'blue', '48x48')]
+  const [red, blue] = [await picture('red.png', 'red', '600x600'), await picture('blue.png', 'blue', '48x48')]
   expect(await offer('mirelle', 'Rime & Reason', red)).toBe('ACCEPTED')
   expect(await offer('brandt', 'Rime & Reason', red)).toBe('AGREED')
   expect(await offer('tamsin', 'Rime & Reason', blue)).toBe('HAS_ICON')
@@ -63,6 +64,8 @@ test('what staff decide about an icon applies to all desktops', async () => {
   expect(icon).toMatchObject({ displayName: 'Rime & Reason', submittedByDisplayName: 'mirelle', agreementCount: 1 })
   expect(await shownIcon('rime and reason')).toBeUndefined()
   expect(await shownIcon('Rime & Reason')).toBe(icon.iconUrl)
+  const shown = Buffer.from(await (await fetch(icon['iconUrl'] ?? '')).arrayBuffer())
+  expect(pngSquareSize(shown), 'as large as icons are shown').toBe(256)
 
   const address = `/api/management/game-icons/${icon.gameProcessIconId}`
   await staff(`POST ${address}/reject`)

@@ -12,10 +12,13 @@ import { sampleGameIcons } from './samples.ts'
 interface Offer {
   gameName: string
   executable: string | null
-  png: Buffer
+  /** The picture as the player's computer has extracted it. Others have the same one, byte by byte. */
+  sent: Buffer
+  /** Makes the picture that others may see. */
+  draw: () => Promise<Buffer>
 }
 
-const digestOf = (png: Buffer) => createHash('sha256').update(png).digest('hex')
+const digestOf = (picture: Buffer) => createHash('sha256').update(picture).digest('hex')
 
 /** The icons that players' computers have extracted from their games, and what staff have decided about them. */
 export function createGameIcons({ store, files, now }: { store: Store; files: Files; now: () => number }) {
@@ -32,10 +35,39 @@ export function createGameIcons({ store, files, now }: { store: Store; files: Fi
   }
 
   async function keepPicture(png: Buffer) {
-    const digest = digestOf(png)
-    const file = `game-icons/${digest}.png`
+    const file = `game-icons/${digestOf(png)}.png`
     await files.save(file, png)
-    return { digest, file }
+    return file
+  }
+
+  /** The first picture that is sent becomes the game's icon. Later ones are only counted if they are the same. */
+  async function offer(player: Player, offered: Offer): Promise<'ACCEPTED' | 'AGREED' | 'HAS_ICON' | 'REFUSED'> {
+    const { gameName, executable, sent, draw } = offered
+    const digest = digestOf(sent)
+    const icon = iconNamed(gameName)
+    if (icon?.status === 'REJECTED' || blocked.get(digest)) return 'REFUSED'
+    if (icon) {
+      if (icon.digest !== digest) return 'HAS_ICON'
+      const agreedByIds = new Set([...icon.agreedByIds, player.userId])
+      agreedByIds.delete(icon.submittedById)
+      icons.change(icon.gameProcessIconId, { agreedByIds: [...agreedByIds] })
+      return 'AGREED'
+    }
+    const file = await keepPicture(await draw())
+    if (iconNamed(gameName)) return offer(player, offered) // another player was quicker
+    icons.put({
+      file,
+      digest,
+      gameProcessIconId: randomUUID(),
+      displayName: gameName,
+      executable,
+      status: 'ACTIVE',
+      submittedById: player.userId,
+      agreedByIds: [],
+      createdAt: new Date(now()).toISOString(),
+      linkedExternalGameId: null,
+    })
+    return 'ACCEPTED'
   }
 
   return {
@@ -56,31 +88,7 @@ export function createGameIcons({ store, files, now }: { store: Store; files: Fi
       return icon && files.address(icon.file)
     },
 
-    /** The first picture that is sent becomes the game's icon. Later ones are only counted if they are the same. */
-    async offer({ userId }: Player, { gameName, executable, png }: Offer) {
-      const digest = digestOf(png)
-      const icon = iconNamed(gameName)
-      if (icon?.status === 'REJECTED' || blocked.get(digest)) return 'REFUSED'
-      if (icon) {
-        if (icon.digest !== digest) return 'HAS_ICON'
-        const agreedByIds = new Set([...icon.agreedByIds, userId])
-        agreedByIds.delete(icon.submittedById)
-        icons.change(icon.gameProcessIconId, { agreedByIds: [...agreedByIds] })
-        return 'AGREED'
-      }
-      icons.put({
-        ...(await keepPicture(png)),
-        gameProcessIconId: randomUUID(),
-        displayName: gameName,
-        executable,
-        status: 'ACTIVE',
-        submittedById: userId,
-        agreedByIds: [],
-        createdAt: new Date(now()).toISOString(),
-        linkedExternalGameId: null,
-      })
-      return 'ACCEPTED'
-    },
+    offer,
 
     change(id: string, change: Partial<Pick<GameIcon, 'status' | 'linkedExternalGameId'>>) {
       const { status } = iconWith(id)
@@ -105,7 +113,7 @@ export function createGameIcons({ store, files, now }: { store: Store; files: Fi
     /** Sets a picture that staff have chosen. Players can't replace it. */
     async replace(id: string, png: Buffer) {
       iconWith(id)
-      icons.change(id, { ...(await keepPicture(png)), status: 'LOCKED', agreedByIds: [] })
+      icons.change(id, { file: await keepPicture(png), digest: digestOf(png), status: 'LOCKED', agreedByIds: [] })
     },
   }
 }

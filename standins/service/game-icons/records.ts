@@ -4,7 +4,7 @@ export interface GameIcon {
   displayName: string
   executable: string | null
   file: string
-  /** The hash of the picture, to recognise it under other names. */
+  /** The hash of the picture as it was sent, to recognise it under other names. */
   digest: string
   status: 'ACTIVE' | 'LOCKED' | 'REJECTED'
   submittedById: string

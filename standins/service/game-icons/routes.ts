@@ -21,7 +21,7 @@ async function fileIn(form: FormData) {
   return Buffer.from(await file.arrayBuffer())
 }
 
-export function gameIconRoutes({ files, gameIcons, mediaTool, people }: Service): Route[] {
+export function gameIconRoutes({ files, gameIcons, people, shownMedia }: Service): Route[] {
   const view = ({ file, digest: _digest, submittedById, agreedByIds, ...icon }: GameIcon) => ({
     ...icon,
     iconUrl: files.address(file),
@@ -31,17 +31,18 @@ export function gameIconRoutes({ files, gameIcons, mediaTool, people }: Service)
   })
 
   return [
-    route('POST /api/games/process-icons', { access: 'player', perMinute: 60 }, async ({ form, player }) => {
+    route('POST /api/games/process-icons', { access: 'author', perMinute: 60 }, async ({ form, player }) => {
       const body = await form()
       const gameName = String(body.get('gameName') ?? '').trim()
       if (!gameName) throw new Refusal(400, 'INVALID', 'A game name is needed')
-      const png = await fileIn(body)
-      const isPng = png.subarray(1, 4).toString('latin1') === 'PNG'
-      if (!isPng || !isSquareIcon(png) || png.length > MAX_ICON_BYTES)
+      const sent = await fileIn(body)
+      const isPng = sent.subarray(1, 4).toString('latin1') === 'PNG'
+      if (!isPng || !isSquareIcon(sent) || sent.length > MAX_ICON_BYTES)
         throw new Refusal(422, 'BAD_ICON', 'The icon must be a small, square PNG')
       if (findGame(gameName)?.picture) return { outcome: 'HAS_ICON' }
       const executable = String(body.get('executable') ?? '') || null
-      return { outcome: await gameIcons.offer(player, { gameName, executable, png }) }
+      const draw = () => squarePngOf(shownMedia, player.userId, sent)
+      return { outcome: await gameIcons.offer(player, { gameName, executable, sent, draw }) }
     }),
 
     route('GET /api/management/game-icons', { access: 'admin' }, ({ query }) =>
@@ -59,8 +60,8 @@ export function gameIconRoutes({ files, gameIcons, mediaTool, people }: Service)
     route('POST /api/management/game-icons/:iconId/reopen', { access: 'admin' }, ({ params }) =>
       gameIcons.reopen(params.iconId),
     ),
-    route('POST /api/management/game-icons/:iconId/image', { access: 'admin' }, async ({ params, form }) =>
-      gameIcons.replace(params.iconId, await squarePngOf(mediaTool, await fileIn(await form()))),
+    route('POST /api/management/game-icons/:iconId/image', { access: 'admin' }, async ({ player, params, form }) =>
+      gameIcons.replace(params.iconId, await squarePngOf(shownMedia, player.userId, await fileIn(await form()))),
     ),
   ]
 }

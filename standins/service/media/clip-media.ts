@@ -1,16 +1,11 @@
 import { dirname } from 'node:path'
-import { FILM_FORMATS } from '../../../shared/content-types.ts'
 import { makeFolder } from '../data/table.ts'
 import type { FairTurns } from './fair-turns.ts'
 import type { Files } from './files.ts'
 import type { MediaTool } from './media-tool.ts'
 
 const STRIP_PICTURES = 12
-/**
- * Limits the processor time. A small file made for an attack can contain hours of huge frames; ordinary clips need far
- * less.
- */
-const mostSeconds = (seconds: number) => ['-timelimit', String(seconds)]
+const POSTER_SECONDS = 60
 
 export type ClipMedia = ReturnType<typeof createClipMedia>
 
@@ -24,28 +19,30 @@ interface ClipMediaOptions {
 
 /** Makes other files from a clip. Each function returns the new file's name. */
 export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptions) {
-  async function make(source: string, ending: string, args: readonly string[], before: readonly string[] = []) {
+  const inTurn = async (source: string, work: () => Promise<void>) => {
+    await whenMade(source)
+    await turns.take(/^uploads\/([^/]+)/.exec(source)?.[1] ?? source, work)
+  }
+
+  async function make(
+    source: string,
+    ending: string,
+    args: readonly string[],
+    { before = [], ...limits }: { before?: readonly string[]; seconds?: number } = {},
+  ) {
     const name = source.startsWith('films/') ? `uploads/${source}` : source
     const file = name.replace(/\.\w+$/, ending)
     makeFolder(dirname(files.pathOf(file)))
-    await whenMade(source)
-    // Only real video formats are allowed: a playlist could include other players' files.
-    const plain = ['-format_whitelist', FILM_FORMATS.join(',')]
-    const owner = /^uploads\/([^/]+)/.exec(source)?.[1] ?? source
-    await turns.take(owner, () =>
-      tool.run([...mostSeconds(3600), ...before, ...plain, '-i', files.pathOf(source), ...args, files.pathOf(file)]),
-    )
+    await inTurn(source, () => tool.run([...before, '-i', files.pathOf(source), ...args, files.pathOf(file)], limits))
     return file
   }
 
   return {
     poster: (source: string, second = 0) =>
-      make(
-        source,
-        `-${Math.round(second * 1000)}.jpg`,
-        ['-frames:v', '1', '-vf', 'scale=640:-2'],
-        [...mostSeconds(60), '-ss', String(second)],
-      ),
+      make(source, `-${Math.round(second * 1000)}.jpg`, ['-frames:v', '1', '-vf', 'scale=640:-2'], {
+        before: ['-ss', String(second)],
+        seconds: POSTER_SECONDS,
+      }),
     /** A picture with several frames side by side, spread evenly over the clip. */
     filmstrip: (source: string, seconds: number) =>
       make(source, '-strip.jpg', [
@@ -54,8 +51,18 @@ export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptio
         '-vf',
         `fps=${STRIP_PICTURES / Math.max(seconds, 0.5)},scale=160:90,tile=${STRIP_PICTURES}x1`,
       ]),
-    /** The clip's sound as 16-bit samples of one channel. */
-    samples: (source: string, rate: number) => make(source, '.pcm', ['-ac', '1', '-ar', String(rate), '-f', 's16le']),
+    /**
+     * Gives `read` the sound as 16-bit samples of one channel. They are never stored, because a small file can contain
+     * more of them than the disk can hold.
+     */
+    readSamples: (
+      source: string,
+      { rate, mostSeconds }: { rate: number; mostSeconds: number },
+      read: (samples: AsyncIterable<Buffer>) => Promise<void>,
+    ) => {
+      const output = ['-t', String(mostSeconds), '-ac', '1', '-ar', String(rate), '-f', 's16le', '-']
+      return inTurn(source, () => tool.run(['-i', files.pathOf(source), ...output], { read }))
+    },
     cut: (source: string, start: number, end: number) =>
       make(
         source,
@@ -74,7 +81,7 @@ export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptio
           '-movflags',
           '+faststart',
         ],
-        ['-ss', String(start)],
+        { before: ['-ss', String(start)] },
       ),
   }
 }

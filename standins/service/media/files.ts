@@ -1,6 +1,6 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { createReadStream, createWriteStream, existsSync, readFileSync, statSync } from 'node:fs'
-import { rm, stat } from 'node:fs/promises'
+import { readdir, rm, stat } from 'node:fs/promises'
 import { dirname, join, resolve, sep } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -21,8 +21,13 @@ export interface Files {
   address(file: string): string
   /** An address that never expires, for texts that contain it. */
   lastingAddress(file: string): string
-  /** An address to which exactly this file can be uploaded, until `expiresAt`. */
+  /** An address to which exactly this file can be uploaded, until `expiresAt`. Nobody sees it before `admit`. */
   uploadAddress(file: string, contentType: string, sizeBytes: number, expiresAt: number): string
+  /**
+   * Lets in what was sent to the file's upload address, and returns its size; undefined if nothing has arrived. From
+   * then on, nobody can exchange the file, even if its upload address is still valid.
+   */
+  admit(file: string): Promise<number | undefined>
   /** The file's path on this computer. */
   pathOf(file: string): string
   sizeOf(file: string): Promise<number | undefined>
@@ -44,10 +49,13 @@ interface FilesOptions {
 export const isSample = (file: string) => /^(pictures|films)\//.test(file)
 
 const DAY_MS = 24 * 3_600_000
+/** No upload address is valid for so long. */
+const LONGEST_WAIT_MS = 2 * 3_600_000
 const PICTURES = join(import.meta.dirname, '..', 'pictures')
 
 export function createFiles({ folder, url, now, whenMade }: FilesOptions): Files {
   const root = makeFolder(join(folder, 'files'))
+  const arrivals = makeFolder(join(folder, 'arrivals'))
   const secret = loadSecret(join(folder, 'storage-secret'))
   const sign = (...parts: readonly (string | number)[]) =>
     createHmac('sha256', secret).update(parts.join('\n')).digest('base64url')
@@ -57,6 +65,17 @@ export function createFiles({ folder, url, now, whenMade }: FilesOptions): Files
     const path = resolve(base, name)
     if (!path.startsWith(base + sep)) throw notFound('file')
     return path
+  }
+
+  const arrivalOf = (file: string) => join(arrivals, encodeURIComponent(file))
+
+  /** Deletes uploads that nobody has asked for. */
+  async function clearArrivals() {
+    for (const name of await readdir(arrivals)) {
+      const path = join(arrivals, name)
+      const changedAt = (await stat(path).catch(() => undefined))?.mtimeMs ?? Infinity
+      if (changedAt < Date.now() - LONGEST_WAIT_MS) await rm(path, { force: true })
+    }
   }
 
   function checkSignature(query: URLSearchParams, ...signed: readonly string[]) {
@@ -82,6 +101,14 @@ export function createFiles({ folder, url, now, whenMade }: FilesOptions): Files
     uploadAddress(file, type, size, expires) {
       return addressOf(file, { type, size, expires, signature: sign('PUT', file, type, size, expires) })
     },
+    async admit(file) {
+      const size = await files.sizeOf(file)
+      if (size !== undefined) return size
+      await moveFile(arrivalOf(file), pathOf(file)).catch((error: NodeJS.ErrnoException) => {
+        if (error.code !== 'ENOENT') throw error
+      })
+      return files.sizeOf(file)
+    },
     pathOf,
     sizeOf: async (file) => (await stat(pathOf(file)).catch(() => undefined))?.size,
     async hashOf(file) {
@@ -95,7 +122,8 @@ export function createFiles({ folder, url, now, whenMade }: FilesOptions): Files
       writeWhole(path, content)
     },
     async remove(file) {
-      if (file && !isSample(file)) await rm(pathOf(file), { force: true })
+      if (!file || isSample(file)) return
+      for (const path of [pathOf(file), arrivalOf(file)]) await rm(path, { force: true })
     },
   }
 
@@ -110,9 +138,9 @@ export function createFiles({ folder, url, now, whenMade }: FilesOptions): Files
       const [type, size] = [query.get('type') ?? '', query.get('size') ?? '']
       checkSignature(query, 'PUT', file, type, size)
       if (request.headers['content-type'] !== type) throw new Refusal(400, 'WRONG_TYPE', `This address takes ${type}`)
-      const path = pathOf(file)
+      await clearArrivals()
+      const path = arrivalOf(file)
       const work = `${path}.part-${randomBytes(4).toString('hex')}`
-      makeFolder(dirname(path))
       try {
         await pipeline(remaining(request), exactly(Number(size)), createWriteStream(work))
         checkStart(await startOf(work))

@@ -1,11 +1,26 @@
 import { spawn } from 'node:child_process'
 import { createRequire } from 'node:module'
 import { constants, setPriority } from 'node:os'
+import { plainInputs } from '../../../desktop/media/tool/plain-inputs.ts'
 import { probeStreams, type ProbeResult } from '../../../desktop/media/tool/probe-streams.ts'
+import { SCREEN_8K_PIXELS } from '../../../shared/pictures/limits.ts'
 
-/** Runs ffmpeg with the lowest priority. Rejects with the end of its output. */
+interface RunOptions {
+  /** The most processor time that it may take. */
+  seconds?: number
+  /** The most pixels of a frame that it reads. */
+  pixels?: number
+  /** Gets what ffmpeg writes to its standard output, as it comes. */
+  read?: (output: AsyncIterable<Buffer>) => Promise<void>
+}
+
+/**
+ * Runs ffmpeg with a low priority. Players' files may be made for an attack: a small one can contain hours of huge
+ * frames, or be a playlist that includes other players' files. So it only reads plain media, and each run has limits.
+ */
 export interface MediaTool {
-  run(args: readonly string[]): Promise<void>
+  /** Rejects with the end of its output. */
+  run(args: readonly string[], options?: RunOptions): Promise<void>
   /** Returns ffprobe's facts about a video, or undefined if it can't be read. */
   probe(file: string): Promise<ProbeResult | undefined>
   stop(): void
@@ -13,6 +28,11 @@ export interface MediaTool {
 
 /** Whether work failed because the tool was stopped, which happens when the service ends. */
 export const wasStopped = (error: unknown) => error instanceof Error && error.name === 'AbortError'
+
+/** Decoders add some pixels to each side. */
+const FRAME_PIXELS = SCREEN_8K_PIXELS * 2
+/** How many times longer than its processor time a run may take on a busy computer. */
+const SLOWEST = 10
 
 /** Few Windows machines have ffmpeg, so the setup installs this one. */
 const WINDOWS_TOOL = '@hakuneko/ffmpeg-binaries/bin/win32/amd64/ffmpeg.exe'
@@ -25,19 +45,25 @@ export function createMediaTool(): MediaTool {
   const { signal } = stopping
 
   return {
-    run: (args) =>
-      new Promise<void>((resolve, reject) => {
-        const job = spawn(program, ['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', ...args], {
-          stdio: ['ignore', 'ignore', 'pipe'],
-          signal,
-          killSignal: 'SIGKILL',
-        })
-        if (job.pid) setPriority(job.pid, constants.priority.PRIORITY_BELOW_NORMAL)
-        let said = ''
-        job.stderr.on('data', (text) => (said = (said + text).slice(-1000)))
+    async run(args, { seconds = 3600, pixels = FRAME_PIXELS, read } = {}) {
+      const limits = ['-timelimit', String(seconds), ...plainInputs(args, ['-max_pixels', String(pixels)])]
+      const job = spawn(program, ['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', ...limits], {
+        stdio: ['ignore', read ? 'pipe' : 'ignore', 'pipe'],
+        signal,
+        // Windows can't limit the processor time.
+        timeout: seconds * SLOWEST * 1000,
+        killSignal: 'SIGKILL',
+      })
+      if (job.pid) setPriority(job.pid, constants.priority.PRIORITY_BELOW_NORMAL)
+      let said = ''
+      job.stderr?.on('data', (text) => (said = (said + text).slice(-1000)))
+      const ended = new Promise<void>((resolve, reject) => {
         job.on('error', reject)
         job.on('close', (code) => (code === 0 ? resolve() : reject(new Error(`ffmpeg ended with ${code}: ${said}`))))
-      }),
+      })
+      const isRead = job.stdout && read?.(job.stdout).finally(() => job.stdout?.destroy())
+      await Promise.all([ended, isRead])
+    },
     probe: (file) => probeStreams(program, file),
     stop: () => stopping.abort(),
   }

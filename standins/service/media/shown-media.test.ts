@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -92,15 +92,21 @@ test('files that are too large for anybody to see are refused', async () => {
   expect(await send('POST /api/posts', picture, 'image/png')).toMatchObject({ status: 413 })
   const film = await make('huge.mp4', '8192x4400', '-frames:v', '1', '-preset', 'ultrafast')
   expect(await send('POST /api/posts/clip', film, 'video/mp4')).toMatchObject({ status: 413 })
+  const [small, large] = [await make('small.h264', '64x48'), await make('large.h264', '8192x4400', '-frames:v', '1')]
+  writeFileSync(join(folder, 'growing.h264'), Buffer.concat([small, large]))
+  const growing = await make('growing.mp4', '64x48', '-i', join(folder, 'growing.h264'), '-map', '1', '-c', 'copy')
+  expect(await send('POST /api/posts/clip', growing, 'video/mp4')).toMatchObject({ status: 413 })
   const cut = (await make('cut.mp4', '640x480')).subarray(0, 1000)
   expect(await send('POST /api/posts/clip', cut, 'video/mp4')).toMatchObject({ status: 415 })
 })
 
 test.each([
-  ['film.mp4', 'video/mp4'],
-  ['film.webm', 'video/webm'],
-])('%s contains no location, neither when it is posted nor when it is shared', async (name, type) => {
-  const film = await make(name, '64x48', '-metadata', `location=${PLACE}`, '-metadata', `comment=${PLACE}`)
+  ['film.mp4', 'video/mp4', []],
+  ['fragments.mp4', 'video/mp4', ['-movflags', '+frag_keyframe+empty_moov']],
+  ['film.webm', 'video/webm', []],
+])('%s contains no location, neither when it is posted nor when it is shared', async (name, type, options) => {
+  const notes = ['-metadata', `location=${PLACE}`, '-metadata', `comment=${PLACE}`]
+  const film = await make(name, '64x48', ...notes, ...options)
   expect(film.includes(PLACE)).toBe(true)
   const { body } = await send('POST /api/posts/clip', film, type, { caption: 'From the road' })
   const post = await service.ask<{ media: { url: string }[] }>(`GET /api/posts/${body['postId']}`, mirelle)

@@ -8,7 +8,13 @@ import { pipeline } from 'node:stream/promises'
 import { videoSize } from '../../../desktop/media/tool/probe-streams.ts'
 import { FILM_FORMATS } from '../../../shared/content-types.ts'
 import { filmWithoutTraces } from '../../../shared/pictures/film-without-traces.ts'
-import { isAbove8K, MOST_PICTURE_PIXELS, SCREEN_PIXELS, sizeWithin } from '../../../shared/pictures/limits.ts'
+import {
+  isAbove8K,
+  MOST_PICTURE_PIXELS,
+  SCREEN_8K_PIXELS,
+  SCREEN_PIXELS,
+  sizeWithin,
+} from '../../../shared/pictures/limits.ts'
 import { readPicture, type Picture } from '../../../shared/pictures/read-picture.ts'
 import { makeFolder } from '../data/table.ts'
 import { Refusal } from '../http/refusal.ts'
@@ -18,9 +24,16 @@ import { wasStopped, type MediaTool } from './media-tool.ts'
 
 /** Makes the copies of players' files that others may see: without location data, and no larger than necessary. */
 export interface ShownMedia {
-  picture(playerId: string, content: Uint8Array, mostPixels?: number): Promise<ShownPicture>
+  picture(playerId: string, content: Uint8Array, wanted?: Partial<Wanted>): Promise<ShownPicture>
   /** Returns the name of the file for others: the same one if it has no private data, otherwise that of a copy. */
   copyOf(playerId: string, file: string): Promise<string>
+}
+
+interface Wanted {
+  /** Larger pictures are reduced. */
+  mostPixels: number
+  /** Pictures of other kinds are converted. Otherwise, each keeps its own. */
+  ending: Picture['ending']
 }
 
 interface ShownPicture {
@@ -32,6 +45,11 @@ interface ShownPicture {
 
 /** Limits all frames of an animation together, because a thousand more frames may take only a few bytes. */
 const MOST_MOVING_PIXELS = 1_000_000_000
+
+/** No browser draws larger frames. */
+const MOST_DECODED_PIXELS = 2 ** 30
+/** Of processor time, for one picture. */
+const MOST_SECONDS = 30
 
 /** The filters with which ffmpeg rotates a photo, by the orientation that the photo contains. */
 const TURNS = ['', '', 'hflip', 'hflip,vflip', 'vflip', 'transpose=0', 'transpose=1', 'transpose=3', 'transpose=2']
@@ -48,10 +66,11 @@ export function createShownMedia({
   tool: MediaTool
   turns: FairTurns
 }): ShownMedia {
-  async function shrink({ ending, isMoving, turn, ...size }: Picture, content: Uint8Array, mostPixels: number) {
+  async function redraw(found: Picture, content: Uint8Array, { mostPixels, ending }: Wanted) {
+    const { isMoving, turn, ...size } = found
     const { width, height } = sizeWithin(size, mostPixels)
     const folder = await mkdtemp(join(tmpdir(), 'kestova-picture-'))
-    const [given, drawn] = [join(folder, `given${ending}`), join(folder, `drawn${ending}`)]
+    const [given, drawn] = [join(folder, `given${found.ending}`), join(folder, `drawn${ending}`)]
     try {
       await writeFile(given, content)
       const steps = [`scale=${width}:${height}`, TURNS[turn]].filter(Boolean).join()
@@ -65,9 +84,9 @@ export function createShownMedia({
               String(Math.ceil(MOST_MOVING_PIXELS / (size.width * size.height))),
             ]
           : ['-vf', steps, '-frames:v', '1', '-update', '1', '-q:v', '3']
+      const args = ['-threads', '1', '-noautorotate', '-i', given, ...output, '-map_metadata', '-1', drawn]
       // Twice the limit, because decoders add some pixels to each side.
-      const limits = ['-max_pixels', String(MOST_PICTURE_PIXELS * 2), '-threads', '1']
-      await tool.run([...limits, '-noautorotate', '-i', given, ...output, '-map_metadata', '-1', drawn])
+      await tool.run(args, { pixels: MOST_PICTURE_PIXELS * 2, seconds: MOST_SECONDS })
       const shown = readPicture(await readFile(drawn))
       if (shown) return { ending: shown.ending, content: shown.clean(), width: shown.width, height: shown.height }
     } catch (error) {
@@ -78,12 +97,14 @@ export function createShownMedia({
     throw unreadable()
   }
 
-  async function picture(playerId: string, content: Uint8Array, mostPixels = SCREEN_PIXELS): Promise<ShownPicture> {
+  async function picture(playerId: string, content: Uint8Array, wanted: Partial<Wanted> = {}): Promise<ShownPicture> {
     const found = readPicture(content)
     if (!found) throw unreadable()
-    const { ending, width, height, turn } = found
+    const { width, height, turn } = found
+    const { mostPixels = SCREEN_PIXELS, ending = found.ending } = wanted
     if (width * height > MOST_PICTURE_PIXELS) throw tooLarge()
-    if (width * height > mostPixels) return turns.take(playerId, () => shrink(found, content, mostPixels))
+    if (width * height > mostPixels || ending !== found.ending)
+      return turns.take(playerId, () => redraw(found, content, { mostPixels, ending }))
     const isOnItsSide = turn > 4
     return { ending, content: found.clean(), ...(isOnItsSide ? { width: height, height: width } : { width, height }) }
   }
@@ -100,27 +121,40 @@ export function createShownMedia({
   async function copyFilm(file: string) {
     const path = files.pathOf(file)
     const probe = await tool.probe(path)
-    const size = probe && videoSize(probe)
+    const isFilm = FILM_FORMATS.some((format) => probe?.formatName.split(',').includes(format))
+    const size = isFilm && probe && videoSize(probe)
     if (!size) throw unreadable()
     if (isAbove8K(size)) throw tooLarge()
+    await refuseHugeFrames(path)
     const copy = nameOfCopy(file, extname(file))
-    if (!probe.formatName.includes('mp4')) {
-      await remake(path, files.pathOf(copy))
-      return copy
-    }
     const film = await openAsBlob(path)
     const clean = await filmWithoutTraces(film)
     if (clean === film) return file
+    if (!clean) {
+      await remake(path, files.pathOf(copy))
+      return copy
+    }
     makeFolder(dirname(files.pathOf(copy)))
     await pipeline(Readable.fromWeb(clean.stream() as never), createWriteStream(files.pathOf(copy)))
     return copy
+  }
+
+  /** Later frames may be larger than the first one, by whose size films are judged. */
+  async function refuseHugeFrames(film: string) {
+    const side = `'if(gt(iw*ih,${SCREEN_8K_PIXELS}),1e9,16)'` // the tool fails at a side of 1e9
+    const frames = ['-skip_frame', 'nokey', '-threads', '1', '-i', film, '-map', '0:V', '-vf', `scale=${side}:${side}`]
+    try {
+      await tool.run([...frames, '-f', 'null', '-'], { pixels: MOST_DECODED_PIXELS })
+    } catch (error) {
+      throw wasStopped(error) ? error : tooLarge()
+    }
   }
 
   /** Copies only picture and sound, without the metadata. */
   async function remake(from: string, to: string) {
     const streams = ['-map', '0:V', '-map', '0:a?', '-map_metadata', '-1', '-map_chapters', '-1', '-c', 'copy']
     try {
-      await tool.run(['-format_whitelist', FILM_FORMATS.join(), '-i', from, ...streams, to])
+      await tool.run(['-i', from, ...streams, to])
     } catch (error) {
       await rm(to, { force: true })
       if (wasStopped(error)) throw error

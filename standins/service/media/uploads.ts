@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { contentTypeOf, PLAIN_BYTES, uploadEndingOf } from '../../../shared/content-types.ts'
-import type { Clips } from '../clips/clips.ts'
+import { createTurns } from '../../../shared/turns.ts'
+import { bytesOf, type Clips } from '../clips/clips.ts'
 import type { CloudClip } from '../clips/records.ts'
 import type { Store } from '../data/store.ts'
 import { Refusal, forbidden, notFound } from '../http/refusal.ts'
@@ -15,6 +16,7 @@ import type { Companion, Upload } from './records.ts'
 import type { ShownMedia } from './shown-media.ts'
 
 const MAX_CLIP_BYTES = 500 * 1024 * 1024
+const MAX_POSTER_BYTES = 20 * 1024 * 1024
 /** The size of a player's cloud storage. Creators have more. */
 export const STORAGE_BYTES = 10 * 1024 ** 3
 
@@ -45,10 +47,18 @@ interface Announcement {
   replacesCloudClipId?: string | undefined
 }
 
+interface Completion<Made> {
+  purpose: Upload['purpose']
+  contentHash?: string | undefined
+  /** What was made of the upload before. */
+  made: () => Made | undefined
+  make: (upload: Upload) => Promise<Made>
+}
+
 interface Keeping {
-  folder?: string | undefined
-  /** The largest number of pixels. Larger pictures are reduced. */
-  mostPixels?: number | undefined
+  folder?: string
+  /** Larger pictures are reduced. */
+  mostPixels?: number
 }
 
 interface UploadsOptions {
@@ -76,17 +86,25 @@ function endingOf(contentType: string, fileName: string) {
  */
 export function createUploads({ store, files, clips, posts, storageBytes, shownMedia, now }: UploadsOptions) {
   const uploads = store.table<Upload>('uploads', ({ uploadId }) => uploadId)
+  /** A player's uploads end one after another, so that each one finds the storage as the last one has left it. */
+  const inTurn = createTurns()
+
+  /** Refuses a file for which the player's storage has no room. */
+  function refuseFull(player: Player, added: Parameters<typeof bytesOf>[0]) {
+    if (clips.usedBytes(player) + bytesOf(added) > storageBytes(player))
+      throw new Refusal(507, 'STORAGE_FULL', 'Your storage is full')
+  }
 
   function announce(
     player: Player,
-    { purpose, filename, companions = [], posterSizeBytes, ...announced }: Announcement,
+    { purpose, filename, companions = [], posterSizeBytes = 0, ...announced }: Announcement,
   ) {
     const { contentType, sizeBytes } = announced
     const extension = endingOf(contentType, filename)
     if (!extension) throw new Refusal(400, 'UNSUPPORTED', `${contentType} is not a picture or a video`)
-    if (sizeBytes > MAX_CLIP_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
-    if (clips.usedBytes(player) + sizeBytes > storageBytes(player))
-      throw new Refusal(507, 'STORAGE_FULL', 'Your storage is full')
+    const isTooLarge = [announced, ...companions].some((each) => each.sizeBytes > MAX_CLIP_BYTES)
+    if (isTooLarge || posterSizeBytes > MAX_POSTER_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
+    refuseFull(player, { sizeBytes, companions })
     const uploadId = randomUUID()
     const base = `uploads/${player.userId}/${uploadId}`
     const urlExpiresAt = now() + ADDRESS_MS
@@ -108,8 +126,7 @@ export function createUploads({ store, files, clips, posts, storageBytes, shownM
       contentType,
       urlExpiresAt: new Date(urlExpiresAt).toISOString(),
       expiresAt: upload.expiresAt,
-      posterUploadUrl:
-        upload.poster && posterSizeBytes ? address(upload.poster, 'image/jpeg', posterSizeBytes) : undefined,
+      posterUploadUrl: upload.poster ? address(upload.poster, 'image/jpeg', posterSizeBytes) : undefined,
       companionUploadUrls: Object.fromEntries(
         upload.companions.map((companion) => [
           companion.kind,
@@ -119,40 +136,48 @@ export function createUploads({ store, files, clips, posts, storageBytes, shownM
     }
   }
 
-  /** Ends an upload, and returns it with the files that have really arrived. This works only once. */
-  async function complete(
-    player: Player,
-    uploadId: string,
-    purpose: Upload['purpose'],
-    contentHash?: string,
-  ): Promise<Upload> {
-    const upload = uploads.get(uploadId)
-    if (!upload || upload.purpose !== purpose) throw notFound('upload')
-    if (upload.ownerId !== player.userId) throw forbidden('This upload is not yours')
-    if (Date.parse(upload.expiresAt) < now()) throw new Refusal(410, 'UPLOAD_EXPIRED', 'The upload has expired')
-    if ((await files.sizeOf(upload.file)) !== upload.sizeBytes) {
-      throw new Refusal(409, 'NOT_UPLOADED', 'The file has not arrived yet')
-    }
+  /**
+   * Ends an upload: `make` gets it with the files that have really arrived, which nobody can exchange any more. Clients
+   * ask again when an answer was lost, so `made` looks first for what was made of it.
+   */
+  const complete = <Made>(player: Player, uploadId: string, { purpose, contentHash, made, make }: Completion<Made>) =>
+    inTurn.take(player.userId, async () => {
+      const known = made()
+      if (known) return known
+      const upload = uploads.get(uploadId)
+      if (!upload || upload.purpose !== purpose) throw notFound('upload')
+      if (upload.ownerId !== player.userId) throw forbidden('This upload is not yours')
+      if (Date.parse(upload.expiresAt) < now()) throw new Refusal(410, 'UPLOAD_EXPIRED', 'The upload has expired')
+      if (!(await files.admit(upload.file))) throw new Refusal(409, 'NOT_UPLOADED', 'The file has not arrived yet')
+      try {
+        const result = await make(await look(player, upload, contentHash))
+        uploads.remove((each) => each === upload)
+        return result
+      } catch (error) {
+        if (error instanceof Refusal) await discard(upload) // its files may be sent again
+        throw error
+      }
+    })
+
+  async function look(player: Player, upload: Upload, contentHash: string | undefined): Promise<Upload> {
     const actualHash = await files.hashOf(upload.file)
     for (const expected of [upload.contentHash, contentHash]) {
       if (expected && expected !== actualHash)
         throw new Refusal(422, 'HASH_MISMATCH', 'The file is not the one announced')
     }
-    uploads.remove((each) => each === upload)
-    const arrived = await Promise.all(upload.companions.map(({ file }) => files.sizeOf(file)))
-    return {
-      ...upload,
-      contentHash: actualHash,
-      poster: await posterOf(upload),
-      companions: upload.companions.filter((_, index) => arrived[index]),
-    }
+    const sizes = await Promise.all(upload.companions.map(({ file }) => files.admit(file)))
+    const companions = upload.companions.filter((_, index) => sizes[index])
+    refuseFull(player, { ...upload, companions }) // others may have arrived since it was announced
+    return { ...upload, contentHash: actualHash, poster: await posterOf(upload), companions }
   }
 
   /** Undefined if no preview picture was sent, or none that others could see. */
   async function posterOf({ ownerId, poster }: Upload) {
-    if (!poster || !(await files.sizeOf(poster))) return undefined
+    if (!poster || !(await files.admit(poster))) return undefined
     try {
-      const { content } = await shownMedia.picture(ownerId, await readFile(files.pathOf(poster)), POSTER_PIXELS)
+      const { content } = await shownMedia.picture(ownerId, await readFile(files.pathOf(poster)), {
+        mostPixels: POSTER_PIXELS,
+      })
       await files.save(poster, content)
       return poster
     } catch (error) {
@@ -162,35 +187,45 @@ export function createUploads({ store, files, clips, posts, storageBytes, shownM
     }
   }
 
-  async function cancel(player: Player, uploadId: string) {
-    const upload = uploads.get(uploadId)
-    if (upload?.ownerId !== player.userId) throw notFound('upload')
-    uploads.remove((each) => each === upload)
-    for (const file of [upload.file, upload.poster, ...upload.companions.map((each) => each.file)])
-      await files.remove(file)
+  /** Clients also cancel when only the answer to `complete` was lost. What was made by then stays. */
+  const cancel = (player: Player, uploadId: string) =>
+    inTurn.take(player.userId, async () => {
+      const upload = uploads.get(uploadId)
+      if (upload?.ownerId !== player.userId) throw notFound('upload')
+      uploads.remove((each) => each === upload)
+      await discard(upload)
+    })
+
+  /** Stores a picture that was sent with a form, by default in the player's own folder, as others may see it. */
+  async function keepPicture(
+    { userId }: Player,
+    upload: File,
+    { folder = `uploads/${userId}`, ...wanted }: Keeping = {},
+  ) {
+    const { ending, content } = await shownMedia.picture(userId, await upload.bytes(), wanted)
+    return keep(content, folder, ending)
   }
 
-  /**
-   * Stores a file that was sent with a form, by default in the player's own folder. Pictures are stored without private
-   * data.
-   */
-  async function keep({ userId }: Player, upload: File, { folder = `uploads/${userId}`, mostPixels }: Keeping = {}) {
-    const extension = endingOf(upload.type, upload.name) ?? uploadEndingOf(contentTypeOf(upload.name))
-    if (!extension) throw new Refusal(415, 'UNSUPPORTED', 'This is not a picture or a video')
-    const content = new Uint8Array(await upload.arrayBuffer())
+  /** Stores a film that was sent with a form. Others may only see what `shownMedia` makes of it. */
+  async function keepFilm({ userId }: Player, upload: File) {
+    const ending = endingOf(upload.type, upload.name)
+    if (!ending) throw new Refusal(415, 'UNSUPPORTED', 'This is not a video')
+    const content = await upload.bytes()
     checkStart(content)
-    const isFilm = contentTypeOf(extension).startsWith('video/')
-    const kept = isFilm ? { ending: extension, content } : await shownMedia.picture(userId, content, mostPixels)
-    const file = `${folder}/${randomUUID()}${kept.ending}`
-    await files.save(file, kept.content)
+    return keep(content, `uploads/${userId}`, ending)
+  }
+
+  async function keep(content: Uint8Array, folder: string, ending: string) {
+    const file = `${folder}/${randomUUID()}${ending}`
+    await files.save(file, content)
     return file
   }
 
   /** Whether anything still shows the file. Posts, clips and friends' copies can share one. */
   const isUsed = (name: string) => clips.showsFile(name) || posts.showsFile(name)
 
-  /** Deletes the files of something that was deleted, except those that are still used. */
-  async function discard(...gone: readonly (Partial<CloudClip> | PostMedia)[]) {
+  /** Deletes the files of an upload, or of something that was deleted, except those that are still used. */
+  async function discard(...gone: readonly (Partial<CloudClip> | PostMedia | Upload)[]) {
     for (const item of gone) {
       const companions = 'companions' in item ? (item.companions ?? []) : []
       const filmstrip = 'filmstrip' in item ? item.filmstrip : undefined
@@ -201,5 +236,5 @@ export function createUploads({ store, files, clips, posts, storageBytes, shownM
     }
   }
 
-  return { announce, complete, cancel, keep, discard }
+  return { announce, complete, cancel, refuseFull, keepPicture, keepFilm, discard }
 }

@@ -8,11 +8,12 @@ import { reply, route, type Route } from '../http/router.ts'
 import { tellMentioned } from '../notifications/mentions.ts'
 import { whomNamedIn } from '../people/named.ts'
 import type { Player, Viewer } from '../people/records.ts'
+import { takePicture } from '../media/take-picture.ts'
 import type { Service } from '../topics.ts'
 import { MAX_ITEMS, type Playlist, type PlaylistItem } from './records.ts'
 import { playlistSummary, playlistView } from './views.ts'
 
-const MAX_COVER_BYTES = 10 * 1024 * 1024
+const MAX_COVER_MEGABYTES = 10
 const LIKES_A_MINUTE = 30
 
 const fields = z.object({
@@ -176,12 +177,7 @@ export function playlistRoutes(service: Service): Route[] {
     }),
     route('PATCH /api/playlists/:playlistId/cover-image', { access: 'author' }, async ({ player, params, form }) => {
       findToChange(player, params.playlistId)
-      const file = (await form()).get('file')
-      if (!(file instanceof File) || !/^image\/(png|jpeg|webp|gif)$/.test(file.type)) {
-        throw new Refusal(415, 'UNSUPPORTED', 'The cover must be a picture')
-      }
-      if (file.size > MAX_COVER_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The picture is too large')
-      const cover = await uploads.keep(player, file)
+      const cover = await takePicture(uploads, player, await form(), { maxMegabytes: MAX_COVER_MEGABYTES })
       // Found again, because the playlist may have been changed or deleted while the picture was being uploaded.
       const playlist = findToChange(player, params.playlistId)
       const changed = playlists.edit(playlist, { cover })

@@ -80,6 +80,8 @@ export function createPosts({ store, people, contentReports, onRemoved, now }: P
     published: () => newest((post) => !processingOf(post) && !isHeld(post)),
     writtenBy: (author: Player) => newest(({ authorId }) => authorId === author.userId),
     madeBy: (requestKey: string) => posts.find((post) => post.requestKey === requestKey),
+    madeFrom: (author: Player, uploadId: string) =>
+      posts.find((post) => post.uploadId === uploadId && post.authorId === author.userId),
     /** The author's post of a clip with this hash. */
     findByContent: (author: Player, contentHash: string | undefined) =>
       posts.find(

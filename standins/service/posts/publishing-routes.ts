@@ -66,7 +66,7 @@ export function publishingRoutes(service: Service): Route[] {
     return reply(201, postView(service, post, call.player))
   }
 
-  function publish(player: Player, fields: PostFields, media: readonly PostMedia[]) {
+  function publish(player: Player, fields: PostFields & Pick<Post, 'uploadId'>, media: readonly PostMedia[]) {
     const postId = randomUUID()
     const game =
       games.find(({ externalGameId }) => externalGameId === fields.externalGameId) ?? findGame(fields.gameName)
@@ -75,6 +75,7 @@ export function publishingRoutes(service: Service): Route[] {
       postId,
       slug: `${(fields.title ?? 'post').toLowerCase().replaceAll(/[^a-z0-9]+/g, '-')}-${postId.slice(0, 8)}`,
       authorId: player.userId,
+      uploadId: fields.uploadId,
       createdAt,
       title: fields.title || undefined,
       caption: fields.caption || undefined,
@@ -124,18 +125,15 @@ export function publishingRoutes(service: Service): Route[] {
     if (!isOfKind(upload.type, kind)) throw new Refusal(415, 'UNSUPPORTED', `This takes ${kind}* files`)
     if (upload.size > MAX_DIRECT_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
     return once(call, async () => {
-      const file = await uploads.keep(player, upload)
-      return publish(player, fields.data, [await mediaOf(player, file, kind, fields.data.posterSeconds)])
+      const media: PostMedia =
+        kind === 'image/'
+          ? { mediaType: 'IMAGE', file: await uploads.keepPicture(player, upload) }
+          : await filmOf(player, await uploads.keepFilm(player, upload), fields.data.posterSeconds)
+      return publish(player, fields.data, [media])
     })
   }
 
-  async function mediaOf(
-    player: Player,
-    file: string,
-    kind: 'image/' | 'video/',
-    posterSeconds = 0,
-  ): Promise<PostMedia> {
-    if (kind === 'image/') return { mediaType: 'IMAGE', file }
+  async function filmOf(player: Player, file: string, posterSeconds = 0): Promise<PostMedia> {
     const contentHash = await files.hashOf(file)
     const shown = await shownMedia.copyOf(player.userId, file).catch(async (error: unknown) => {
       await files.remove(file)
@@ -182,8 +180,13 @@ export function publishingRoutes(service: Service): Route[] {
     route('POST /api/posts/clip/staged/:uploadId/publish', { ...posting, body: postFields }, (call) =>
       once(call, async () => {
         const { player, params, body } = call
-        const { file } = await uploads.complete(player, params.uploadId, 'post')
-        return publish(player, body, [await mediaOf(player, file, 'video/', body.posterSeconds)])
+        const { uploadId } = params
+        return uploads.complete(player, uploadId, {
+          purpose: 'post',
+          made: () => posts.madeFrom(player, uploadId),
+          make: async ({ file }) =>
+            publish(player, { ...body, uploadId }, [await filmOf(player, file, body.posterSeconds)]),
+        })
       }),
     ),
     route('DELETE /api/posts/clip/staged/:uploadId', { access: 'player' }, ({ player, params }) =>

@@ -14,6 +14,8 @@ export interface Post {
   authorId: string
   /** The author's id and the key of the request that created the post, to recognise a repeated one. */
   requestKey?: string | undefined
+  /** The id of the upload that brought the film. */
+  uploadId?: string | undefined
   createdAt: string
   title?: string | undefined
   caption?: string | undefined

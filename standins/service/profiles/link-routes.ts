@@ -8,7 +8,7 @@ import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { isChannel, MAX_HEADERS, plainLink } from './account-lines.ts'
 import type { Link, LinkHeader } from './records.ts'
-import { takePicture } from './take-picture.ts'
+import { takePicture } from '../media/take-picture.ts'
 import { hexColor, iconName } from './theme.ts'
 
 const MAX_LINKS = 25

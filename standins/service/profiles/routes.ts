@@ -7,7 +7,7 @@ import { isTagReserved } from '../people/look-alikes.ts'
 import { refuseForeign } from '../people/own.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-import { takePicture } from './take-picture.ts'
+import { takePicture } from '../media/take-picture.ts'
 import { iconName, isFont } from './theme.ts'
 
 const TAG_COLORS = [

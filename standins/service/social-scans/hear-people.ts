@@ -1,14 +1,14 @@
-import { open } from 'node:fs/promises'
-
 export const SAMPLE_RATE = 16_000
 export const WINDOW_SAMPLES = 15_600
 export const HOP_SAMPLES = 7680
+const WINDOW_BYTES = WINDOW_SAMPLES * Int16Array.BYTES_PER_ELEMENT
+const HOP_BYTES = HOP_SAMPLES * Int16Array.BYTES_PER_ELEMENT
 const FRAME_SAMPLES = 320
 const SILENCE = 0.01
 const LOUD = 0.3
 
 /** How likely the sound is laughter, hype, a scream, chatter, speech or the game's own sound, each from 0 to 1. */
-type Scores = [number, number, number, number, number, number]
+export type Scores = [number, number, number, number, number, number]
 
 const rms = (samples: Int16Array) =>
   Math.sqrt(samples.reduce((sum, sample) => sum + (sample / 32_768) ** 2, 0) / samples.length)
@@ -48,19 +48,12 @@ function scoresOf(samples: Int16Array): Scores {
   return pitch > 900 ? [0, 0, sureness, 0, 0, 0] : [0, sureness, 0, 0, 0.3, 0]
 }
 
-/** Analyses a file of 16-bit samples in overlapping pieces. */
-export async function hearPeople(path: string): Promise<Scores[]> {
-  const file = await open(path)
-  const window = new Int16Array(WINDOW_SAMPLES)
-  const rows: Scores[] = []
-  try {
-    for (;;) {
-      const from = rows.length * HOP_SAMPLES * window.BYTES_PER_ELEMENT
-      const { bytesRead } = await file.read(window, 0, window.byteLength, from)
-      if (bytesRead < window.byteLength) return rows
-      rows.push(scoresOf(window))
-    }
-  } finally {
-    await file.close()
+/** Analyses 16-bit samples in overlapping pieces, as they come, and adds a row for each piece. */
+export async function hearPeople(sound: AsyncIterable<Buffer>, rows: Scores[]): Promise<void> {
+  let heard = Buffer.alloc(0)
+  for await (const chunk of sound) {
+    heard = Buffer.concat([heard, chunk])
+    for (; heard.length >= WINDOW_BYTES; heard = heard.subarray(HOP_BYTES))
+      rows.push(scoresOf(new Int16Array(new Uint8Array(heard.subarray(0, WINDOW_BYTES)).buffer)))
   }
 }

@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { notFound, Refusal } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
-import { HOP_SAMPLES, hearPeople, SAMPLE_RATE, WINDOW_SAMPLES } from './hear-people.ts'
+import { HOP_SAMPLES, hearPeople, type Scores, SAMPLE_RATE, WINDOW_SAMPLES } from './hear-people.ts'
 import type { SocialScan } from './records.ts'
 
 const ADDRESS_MS = 3_600_000
@@ -32,8 +32,9 @@ export function socialScanRoutes({ store, files, clipMedia, now }: Service): Rou
   }
 
   async function listen(id: string) {
-    const pcm = await clipMedia.samples(soundOf(id), SAMPLE_RATE)
-    const rows = await hearPeople(files.pathOf(pcm)).finally(() => files.remove(pcm))
+    const rows: Scores[] = []
+    const sound = { rate: SAMPLE_RATE, mostSeconds: MAX_SECONDS }
+    await clipMedia.readSamples(soundOf(id), sound, (samples) => hearPeople(samples, rows))
     const result = { windowSamples: WINDOW_SAMPLES, hopSamples: HOP_SAMPLES, sampleRate: SAMPLE_RATE, rows }
     await files.save(resultOf(id), Buffer.from(JSON.stringify(result)))
   }
@@ -73,7 +74,7 @@ export function socialScanRoutes({ store, files, clipMedia, now }: Service): Rou
       async ({ player, params }) => {
         const { id, state } = findOwn(player.userId, params.scanId)
         if (state !== 'announced') return
-        if (!(await files.sizeOf(soundOf(id)))) throw new Refusal(409, 'NOT_UPLOADED', 'The sound has not arrived yet')
+        if (!(await files.admit(soundOf(id)))) throw new Refusal(409, 'NOT_UPLOADED', 'The sound has not arrived yet')
         scans.change(id, { state: 'running' })
         void run(id)
       },

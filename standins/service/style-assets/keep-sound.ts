@@ -9,8 +9,8 @@ import type { MediaTool } from '../media/media-tool.ts'
 const MAX_BYTES = 10 * 2 ** 20
 /** Encoders add a little silence, so a sound may be this much longer. */
 const LENGTH_SLACK_SEC = 0.05
-/** The kinds of sound files that are accepted, as ffmpeg names them. None of them can refer to other files. */
-const FORMATS = 'mp3,wav,ogg,mov,aac,flac,matroska'
+/** Of processor time. */
+const MOST_SECONDS = 60
 
 /** Converts the sound into a format that every program can play. */
 export async function keepSound(upload: File, file: string, { files, tool }: { files: Files; tool: MediaTool }) {
@@ -22,7 +22,7 @@ export async function keepSound(upload: File, file: string, { files, tool }: { f
   try {
     const encoding = '-map_metadata -1 -map_chapters -1 -c:a aac -b:a 160k -movflags +faststart'.split(' ')
     const output = ['-vn', '-t', String(SOUND_PLAY_MAX_SEC + 1), ...encoding, path]
-    await tool.run(['-format_whitelist', FORMATS, '-i', source, ...output]).catch(() => {
+    await tool.run(['-i', source, ...output], { seconds: MOST_SECONDS }).catch(() => {
       throw new Refusal(415, 'UNSUPPORTED', 'This is not a sound that can be played')
     })
     const bytes = await readFile(path)

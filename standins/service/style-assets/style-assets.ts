@@ -72,7 +72,7 @@ export function createStyleAssets({ store, files, tool, shownMedia, kestovaSound
     if (upload.size > MAX_IMAGE_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
     checkRoom(player, 'IMAGE')
     const given = new Uint8Array(await upload.arrayBuffer())
-    const { ending, content, ...size } = await shownMedia.picture(player.userId, given, FRAME_PIXELS)
+    const { ending, content, ...size } = await shownMedia.picture(player.userId, given, { mostPixels: FRAME_PIXELS })
     if (ending === '.webp') throw new Refusal(415, 'UNSUPPORTED', 'This is not a PNG, JPEG or GIF picture')
     const asset = common(player, upload)
     const file = `style-assets/${asset.id}${ending}`

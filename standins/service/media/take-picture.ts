@@ -1,5 +1,5 @@
 import { Refusal } from '../http/refusal.ts'
-import type { createUploads } from '../media/uploads.ts'
+import type { createUploads } from './uploads.ts'
 import type { Player } from '../people/records.ts'
 
 const MEGABYTE = 1024 * 1024
@@ -18,5 +18,5 @@ export async function takePicture(
   if (file.size > maxMegabytes * MEGABYTE) {
     throw new Refusal(413, 'TOO_LARGE', `The picture is larger than ${maxMegabytes} MB`)
   }
-  return uploads.keep(player, file, keeping)
+  return uploads.keepPicture(player, file, keeping)
 }
