@@ -48,6 +48,7 @@ import { gifRoutes } from './gifs/routes.ts'
 import type { Route } from './http/router.ts'
 import { createIntegrations } from './integrations/integrations.ts'
 import { integrationRoutes } from './integrations/routes.ts'
+import { linkPreviewRoutes } from './link-previews/routes.ts'
 import { createAccountEmail } from './mail/account-email.ts'
 import { createCirculars } from './mail/circulars.ts'
 import { createMailbox } from './mail/mailbox.ts'
@@ -327,6 +328,7 @@ export const allRoutes = (service: Service): Route[] => [
   ...kestovaSoundRoutes(service),
   ...landingRoutes(service),
   ...layoutRoutes(service),
+  ...linkPreviewRoutes(service),
   ...linkRoutes(service),
   ...mailRoutes(service),
   ...mailStaffRoutes(service),

@@ -1,6 +1,8 @@
 import { useHead, useSeoMeta } from '@unhead/vue'
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import { useRoute } from 'vue-router'
+import type { PageSummary } from '../../../shared/page-summaries.ts'
+import { shortLine } from '../../../shared/short-line.ts'
 import { getAppI18n } from '../../i18n/index.ts'
 import { useConfig } from '../config.ts'
 
@@ -9,6 +11,7 @@ const SITE_DESCRIPTION =
   'Kestova is a clipping app and gaming profile for players, streamers and developers — auto-clip your games, turn stream VODs into short clips, and share it all from one profile.'
 const SITE_ROBOTS = 'index, follow, max-image-preview:large'
 const PREVIEW_IMAGE = '/SocialPreview-v3.png'
+const MOST_DESCRIPTION_LETTERS = 200
 
 const absoluteAddress = (address: string) =>
   /^https?:\/\//i.test(address) ? address : `${useConfig().siteUrl}${address.startsWith('/') ? '' : '/'}${address}`
@@ -43,6 +46,8 @@ export function useDefaultHead() {
 }
 
 export interface PageHead {
+  /** What links to the page show. The other fields take precedence; `title` alone names the window. */
+  summary?: MaybeRefOrGetter<PageSummary | undefined>
   title?: MaybeRefOrGetter<string | undefined>
   description?: MaybeRefOrGetter<string | undefined>
   image?: MaybeRefOrGetter<string | undefined>
@@ -52,9 +57,13 @@ export interface PageHead {
 }
 
 /** Sets the title and description of one page. Fields that are missing keep the default. */
-export function usePageHead({ title, description, image, ogType, noindex, canonicalPath }: PageHead) {
+export function usePageHead({ summary, title, description, image, ogType, noindex, canonicalPath }: PageHead) {
+  const told = computed(() => toValue(summary))
+  const linkTitle = () => toValue(title) ?? told.value?.title
+  const words = () =>
+    toValue(description) ?? (told.value && shortLine(told.value.description, MOST_DESCRIPTION_LETTERS))
   const imageAddress = () => {
-    const address = toValue(image)
+    const address = toValue(image) ?? told.value?.image
     return address ? absoluteAddress(address) : undefined
   }
   useHead({
@@ -65,14 +74,14 @@ export function usePageHead({ title, description, image, ogType, noindex, canoni
     },
   })
   useSeoMeta({
-    description: () => toValue(description),
+    description: words,
     robots: () => (toValue(noindex) ? 'noindex, follow' : undefined),
-    ogType: () => toValue(ogType),
-    ogTitle: () => toValue(title),
-    ogDescription: () => toValue(description),
+    ogType: () => toValue(ogType) ?? told.value?.ogType,
+    ogTitle: linkTitle,
+    ogDescription: words,
     ogImage: imageAddress,
-    twitterTitle: () => toValue(title),
-    twitterDescription: () => toValue(description),
+    twitterTitle: linkTitle,
+    twitterDescription: words,
     twitterImage: imageAddress,
   })
 }

@@ -157,7 +157,7 @@ export function useCloudClipApi() {
       ),
     /** Open to everybody who has the link. */
     shared: (shareToken: string) =>
-      orNull(
+      findResult(
         ask('GET /api/cloud-clips/shared/:shareToken', { shareToken }, { asGuest: true, needs: { clipUrl: '' } }),
         'Failed to load a shared cloud clip:',
       ),

@@ -107,6 +107,8 @@ export interface LightboxEvents {
   rename: [item: LibraryItem, title: string]
   'set-game': [item: LibraryItem, game: string]
   'cover-error': [item: LibraryItem, url: string]
+  /** The clip can't be played. The address of one in the cloud may have expired. */
+  'play-error': [item: LibraryItem]
 
   upload: [item: LibraryItem]
   'toggle-pin': [item: LibraryItem]

@@ -1,10 +1,12 @@
 import { useMediaQuery } from '@vueuse/core'
 import { computed, watch } from 'vue'
+import { profileSummary } from '../../../shared/page-summaries.ts'
 import { isPhone } from '../../core/build.ts'
 import { usePageHead } from '../../core/navigation/document-head.ts'
 import { useBareFrame } from '../../core/navigation/route-meta.ts'
 import { SHEET_WIDTH, useIsMobile } from '../../core/screen/breakpoints.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import type { Profile } from '../../domain/profiles/profile.ts'
 import { fontStackOf, loadProfileFonts } from '../../domain/profiles/theme/fonts.ts'
 import { themeTokens } from '../../domain/profiles/theme/theme-tokens.ts'
 import { toVisitorProfile } from '../../domain/profiles/visitor-view.ts'
@@ -19,17 +21,18 @@ import { useVisitorActions } from './use-visitor-actions.ts'
 
 const LONGEST_DESCRIPTION = 200
 
-function descriptionOf(bio: string, displayName: string) {
-  if (!bio) return `${displayName} on Kestova — game reviews, playlists, and activity.`
-  return bio.length > LONGEST_DESCRIPTION ? `${bio.slice(0, LONGEST_DESCRIPTION - 3).trimEnd()}…` : bio
+function descriptionOf(player: Profile) {
+  const { description } = profileSummary(player)
+  return description.length > LONGEST_DESCRIPTION
+    ? `${description.slice(0, LONGEST_DESCRIPTION - 3).trimEnd()}…`
+    : description
 }
 
 function useProfileHead() {
   const store = useProfileViewStore()
   usePageHead({
     title: () => store.viewedUser?.displayName,
-    description: () =>
-      store.viewedUser && descriptionOf(store.viewedUser.bio?.trim() ?? '', store.viewedUser.displayName),
+    description: () => store.viewedUser && descriptionOf(store.viewedUser),
     image: () => store.viewedUser?.bannerImageLink || store.viewedUser?.profilePictureLink || undefined,
     ogType: 'profile',
   })

@@ -6,14 +6,21 @@ import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
 import SharedClipPage from './SharedClipPage.vue'
 
-test('a link shows its clip without the name of its owner, and an invalid one says so', async () => {
+test('a link shows its clip without the name of its owner, and only one that is not found says that it is gone', async () => {
+  vi.useFakeTimers()
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  fakeService({ 'GET /api/cloud-clips/shared/good': { clipUrl: 'https://files/good.mp4' } })
+  const { answers } = fakeService({ 'GET /api/cloud-clips/shared/good': { clipUrl: 'https://files/good.mp4' } })
   const plugins = [createPinia(), testI18n(), createHead()]
   const page = mount(SharedClipPage, { props: { shareToken: 'good' }, global: { plugins } })
   await flushPromises()
   expect(page.text()).toContain('Untitled clip')
+  answers['GET /api/cloud-clips/shared/revoked'] = 503
   await page.setProps({ shareToken: 'revoked' })
   await flushPromises()
+  expect(page.text()).toContain('Loading the clip')
+  answers['GET /api/cloud-clips/shared/revoked'] = 404
+  await vi.advanceTimersByTimeAsync(5000)
+  await flushPromises()
   expect(page.get('[role=status]').text()).toContain('This link isn’t live any more')
+  vi.useRealTimers()
 })

@@ -16,7 +16,7 @@ function film({ refuses = false } = {}) {
     isPaused = paused
     video.dispatchEvent(new Event(paused ? 'pause' : 'play'))
   }
-  Object.defineProperties(video, { paused: { get: () => isPaused }, duration: { value: 30 } })
+  Object.defineProperties(video, { paused: { get: () => isPaused, configurable: true }, duration: { value: 30 } })
   video.play = async () => {
     if (refuses) throw new DOMException('not without a click', 'NotAllowedError')
     change(false)
@@ -99,6 +99,33 @@ test('a video that failed to load is loaded again when it should play', async ()
   Object.defineProperty(video, 'error', { value: { code: 4 } })
   await player.play()
   expect(video.load).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['plays on', true],
+  ['stays paused', false],
+])('a clip whose address has expired gets a new one once, and %s at the same second', async (_case, isPlaying) => {
+  const renew = vi.fn<() => Promise<string>>(async () => 'https://files.test/new.mp4')
+  const { video, showUntil } = film()
+  const { player } = open(video, { renew, active: () => true, autoplay: () => false })
+  await player.play()
+  showUntil(12)
+  if (!isPlaying) await player.togglePlay()
+  const fail = async () => {
+    // The browser pauses a clip that fails, and tells so only afterwards.
+    Object.defineProperty(video, 'paused', { value: true, configurable: true })
+    video.dispatchEvent(new Event('error'))
+    await new Promise((later) => setTimeout(later))
+  }
+  const play = vi.spyOn(video, 'play')
+  await fail()
+  await fail()
+  expect([video.src, video.currentTime, play.mock.calls.length]).toEqual([
+    'https://files.test/new.mp4',
+    12,
+    Number(isPlaying),
+  ])
+  expect(renew).toHaveBeenCalledOnce()
 })
 
 test('an element that is replaced unloads its video, and the new one takes over', async () => {

@@ -16,6 +16,10 @@ export interface ClipPlayerOptions extends Partial<WatchTimeOptions> {
   active?: () => boolean
   /** Whether the settings allow clips to play by themselves. */
   autoplay?: () => boolean
+  /**
+   * Reads the clip's record again, and answers its address there. Addresses expire, and a page can stay open for days.
+   */
+  renew?: () => Promise<string | null | undefined>
   /** The clip has no sound. */
   silent?: () => boolean
   /** Where the clip continues from. Its last position is stored there, too. */
@@ -28,6 +32,9 @@ const percentOf = (part: number, whole: number) => (whole > 0 ? Math.min(100, Ma
 
 const lengthOf = ({ duration }: HTMLVideoElement) => (Number.isFinite(duration) ? duration : 0)
 
+/** A clip that fails again so soon after it was read anew is broken. */
+export const BROKEN_AGAIN_MS = 60_000
+
 /** Frees the memory and the connection that the video uses. */
 function unload(element: HTMLVideoElement) {
   element.pause()
@@ -38,7 +45,15 @@ function unload(element: HTMLVideoElement) {
 /** Controls the clip in a video element, with the sound and speed that all clips share. */
 export function useClipPlayer(
   video: Readonly<Ref<HTMLVideoElement | null | undefined>>,
-  { active, autoplay = () => true, silent = () => false, memory, watch, reportWatch }: ClipPlayerOptions = {},
+  {
+    active,
+    autoplay = () => true,
+    renew = async () => undefined,
+    silent = () => false,
+    memory,
+    watch,
+    reportWatch,
+  }: ClipPlayerOptions = {},
 ) {
   const store = useFeedVideoStore()
   const watchTime = watch && reportWatch && createWatchTime({ watch, reportWatch })
@@ -56,14 +71,45 @@ export function useClipPlayer(
     element.defaultPlaybackRate = element.playbackRate = store.playbackRatePreference
   }
 
-  async function start(element: HTMLVideoElement) {
-    if (element.error) element.load() // tries again after an error
+  async function tryToPlay(element: HTMLVideoElement) {
     try {
       await element.play()
     } catch (error) {
+      if (element.error) return // `onError` takes care of it
       if (!isPlayRefusedError(error)) throw error
       isPaused.value = element.paused
     }
+  }
+
+  let reloading: Promise<void> | undefined
+  let reloadedAt = -Infinity
+
+  /** Loads a clip that has failed again, at the same second. */
+  async function reload(element: HTMLVideoElement) {
+    const address = await renew()
+    if (video.value !== element) return
+    reloadedAt = performance.now()
+    const sec = currentTime.value
+    if (address) element.src = address
+    else element.load()
+    element.currentTime = sec
+  }
+
+  const reloadOnce = (element: HTMLVideoElement) =>
+    (reloading ??= reload(element).finally(() => (reloading = undefined)))
+
+  async function start(element: HTMLVideoElement) {
+    if (element.error) await reloadOnce(element)
+    if (video.value === element) await tryToPlay(element)
+  }
+
+  /** Tries once more. If the clip was playing, it goes on, unless the player has paused or left it meanwhile. */
+  async function onError(element: HTMLVideoElement) {
+    const wasPlaying = !isPaused.value // the browser may have paused the element already, and tells so only later
+    if (performance.now() - reloadedAt < BROKEN_AGAIN_MS) return element.pause()
+    await reloadOnce(element)
+    const isWanted = wasPlaying && !left.isPausedByHand && active?.() !== false
+    if (isWanted && video.value === element) await tryToPlay(element)
   }
 
   async function play() {
@@ -108,6 +154,7 @@ export function useClipPlayer(
       currentTime.value = element.currentTime
       watchTime?.note(element)
     })
+    on('error', () => onError(element))
     on('durationchange', readLength)
     on('loadedmetadata', readLength)
     on('progress', () => {
@@ -120,7 +167,8 @@ export function useClipPlayer(
   let letGo: (() => void) | undefined
   function bind(element: HTMLVideoElement | null | undefined) {
     letGo?.()
-    letGo = undefined
+    letGo = reloading = undefined
+    reloadedAt = -Infinity
     if (element && memory) element.currentTime = memory.sec // set before the video has loaded, so that it starts there
     currentTime.value = element?.currentTime ?? 0
     duration.value = element ? lengthOf(element) : 0

@@ -1,5 +1,6 @@
 import type { Token } from 'marked'
 import { piecesOf } from '../../../shared/markdown/parse-markdown.ts'
+import { shortLine } from '../../../shared/short-line.ts'
 
 const EXCERPT_LETTERS = 180
 const WORDS_A_MINUTE = 200
@@ -15,8 +16,7 @@ function plainTextOf(token: Token): string {
 export function excerptOf(markdown: string): string {
   const paragraphs = piecesOf(markdown).filter(({ type }) => type === 'paragraph')
   const text = paragraphs.map((each) => plainTextOf(each).trim()).find(Boolean) ?? ''
-  if (text.length <= EXCERPT_LETTERS) return text
-  return `${text.slice(0, EXCERPT_LETTERS).replace(/[\s,;:–-]+\S*$/, '')}…`
+  return shortLine(text, EXCERPT_LETTERS)
 }
 
 export const readMinutesOf = (markdown: string) => Math.ceil(markdown.trim().split(/\s+/).length / WORDS_A_MINUTE)

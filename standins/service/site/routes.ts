@@ -1,10 +1,11 @@
 import { existsSync, statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { extname, join, resolve, sep } from 'node:path'
-import { Refusal, notFound } from '../http/refusal.ts'
+import { notFound } from '../http/refusal.ts'
 import { HANDLED, route, type Route } from '../http/router.ts'
 import { createCompressedFiles } from '../http/send-compressed.ts'
 import { sendFile } from '../http/send-file.ts'
+import { sendClientPage } from '../link-previews/client-page.ts'
 import type { Service } from '../topics.ts'
 import { RELAY_PAGE_POLICY } from './page-policy.ts'
 import { ASSISTANT_CLIENT_ID, AUDIENCE, CLIENT_ID, GIF_KEY, PHONE_SCHEME } from '../settings.ts'
@@ -33,7 +34,8 @@ const PAGES = ['download', 'elsewhere', 'desktop-auth-callback', 'desktop-auth-s
 const RELAY_PAGE = ['youtube-embed', 'youtube-embed.html'] as const
 
 /** The web site: its own few pages, and the client for ordinary browsers. */
-export function siteRoutes({ url, settings, people }: Service): Route[] {
+export function siteRoutes(service: Service): Route[] {
+  const { url, settings, people } = service
   const sendClient = createCompressedFiles()
   const pages = PAGES.map((page) =>
     route(`GET /${page}`, { access: 'anyone' }, (call) => sendFile(call, join(SITE, `${page}.html`))),
@@ -82,7 +84,8 @@ export function siteRoutes({ url, settings, people }: Service): Route[] {
     }),
     route('GET /:path*', { access: 'anyone' }, async (call) => {
       const { path } = call.params
-      const file = inside(settings.clientFolder, path || 'index.html')
+      if (!path || path === 'index.html') return sendClientPage(service, call)
+      const file = inside(settings.clientFolder, path)
       const headers = { 'Cache-Control': path.startsWith('assets/') ? 'max-age=31536000, immutable' : 'no-cache' }
       if (existsSync(file) && statSync(file).isFile()) return sendClient(call, file, headers)
       // All other addresses of pages belong to the client. Programs that preview links accept any type, so files are
@@ -93,9 +96,7 @@ export function siteRoutes({ url, settings, people }: Service): Route[] {
         call.response.writeHead(302, { Location: `/profile/${encodeURIComponent(path)}?view=shared` }).end()
         return HANDLED
       }
-      const index = join(settings.clientFolder, 'index.html')
-      if (!existsSync(index)) throw new Refusal(404, 'NOT_BUILT', 'The client is not built yet: run npm run build')
-      return sendClient(call, index, { 'Cache-Control': 'no-cache' })
+      return sendClientPage(service, call)
     }),
   ]
 }

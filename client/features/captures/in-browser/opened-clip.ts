@@ -2,6 +2,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { SHEET_WIDTH, useIsMobile } from '../../../core/screen/breakpoints.ts'
 import { cloudClipKindTab, useCloudClipApi, type CloudClip } from '../../../domain/cloud/index.ts'
+import { BROKEN_AGAIN_MS } from '../../../widgets/player/use-clip-player.ts'
 import { isReady, type CloudLibrary } from './use-cloud-library.ts'
 
 /** The next page is loaded when this many clips are left. */
@@ -57,6 +58,21 @@ export function useOpenedClip(library: CloudLibrary) {
     { immediate: true },
   )
 
+  /** Call it when the service has sent a new state of a clip. */
+  function update(record: CloudClip) {
+    library.replace(record)
+    if (opened.value?.cloudClipId === record.cloudClipId) opened.value = record
+  }
+
+  let renewed = { id: '', at: -Infinity }
+  /** Reads a clip again that can't be played: its address may have expired. */
+  async function renew({ cloudClipId: id }: CloudClip) {
+    if (renewed.id === id && performance.now() - renewed.at < BROKEN_AGAIN_MS) return
+    renewed = { id, at: performance.now() }
+    const record = await api.get(id)
+    if (record) update(record)
+  }
+
   return {
     clip,
     clips,
@@ -65,11 +81,8 @@ export function useOpenedClip(library: CloudLibrary) {
     close() {
       opened.value = undefined
     },
-    /** Call it when the service has sent a new state of a clip. */
-    update(record: CloudClip) {
-      library.replace(record)
-      if (opened.value?.cloudClipId === record.cloudClipId) opened.value = record
-    },
+    update,
+    renew,
   }
 }
 export type OpenedClip = ReturnType<typeof useOpenedClip>

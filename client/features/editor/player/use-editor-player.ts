@@ -261,6 +261,7 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
   }
 
   return reactive({
+    video,
     time,
     duration,
     bufferedSec,
