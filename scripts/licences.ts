@@ -35,6 +35,7 @@ const CORRECTIONS: readonly Correction[] = [
   { of: /^@hakuneko\//, licence: 'GPL-3.0-or-later', source: 'https://ffmpeg.org/download.html' },
   { of: /^uiohook-napi$/, licence: 'MIT AND LGPL-3.0-or-later', source: 'https://github.com/kwhat/libuiohook' },
   { of: /^nodejs-whisper$/, carried: 'cpp/whisper.cpp' },
+  { of: /^@proj-airi\/font-departure-mono$/, licence: 'OFL-1.1' },
 ]
 
 const readText = (...path: string[]) =>
@@ -48,6 +49,11 @@ const usualTexts = readdirSync(join(import.meta.dirname, 'licences')).map((file)
   name: basename(file, '.txt'),
   text: readText(import.meta.dirname, 'licences', file),
 }))
+
+const phraseModels: Notice = {
+  title: 'The models that hear "Kestova, clip that"',
+  texts: [readText(root, 'desktop', 'voice', 'phrase-model', 'terms.txt')],
+}
 
 function textsIn(folder: string) {
   const files = readdirSync(folder, { withFileTypes: true }).filter((entry) => entry.isFile())
@@ -91,13 +97,13 @@ function addNeeded(folders: Set<string>, names: readonly string[], asker: string
 }
 
 /**
- * The licences of all that players get: the packages in the client's bundle, and those of the host with all that they
- * need.
+ * The licences of all that players get: the packages in the client's bundle, those of the host with all that they need,
+ * and models.
  */
 export function noticesFor(bundled: Iterable<string> = []): Notice[] {
   const folders = new Set(bundled)
   addNeeded(folders, [...needsOf(root), ...ALSO_GIVEN], root)
-  return [...folders].map(noticeOf).toSorted((one, other) => (one.title < other.title ? -1 : 1))
+  return [...[...folders].map(noticeOf), phraseModels].toSorted((one, other) => (one.title < other.title ? -1 : 1))
 }
 
 /** Each licence text once, below the names of all packages that it applies to. */

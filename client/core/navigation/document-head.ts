@@ -3,7 +3,7 @@ import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import { useRoute } from 'vue-router'
 import type { PageSummary } from '../../../shared/page-summaries.ts'
 import { shortLine } from '../../../shared/short-line.ts'
-import { getAppI18n } from '../../i18n/index.ts'
+import { appTranslate, getAppI18n } from '../../i18n/index.ts'
 import { useConfig } from '../config.ts'
 
 const SITE_NAME = 'Kestova'
@@ -19,7 +19,10 @@ const absoluteAddress = (address: string) =>
 /** The default title and description; the root view installs them. */
 export function useDefaultHead() {
   const route = useRoute()
-  const title = computed(() => route.matched.findLast(({ meta }) => meta.title)?.meta.title)
+  const title = computed(() => {
+    const key = route.matched.findLast(({ meta }) => meta.title)?.meta.title
+    return key && appTranslate(key)
+  })
   const description = computed(() => route.meta.description ?? SITE_DESCRIPTION)
   const canonical = computed(() => absoluteAddress(route.path))
 

@@ -17,6 +17,10 @@ type Access = 'visitors' | 'guests' | 'anyone' | 'account'
 
 type PageLabel = keyof typeof labels.backTo & keyof typeof labels.pageName
 
+type KeyIn<Texts> = {
+  [Name in keyof Texts & string]: Texts[Name] extends string ? Name : `${Name}.${KeyIn<Texts[Name]>}`
+}[keyof Texts & string]
+
 declare module 'vue-router' {
   interface RouteMeta {
     access: Access
@@ -31,7 +35,8 @@ declare module 'vue-router' {
     movesWindow?: boolean
     /** Sections of texts that load with the page. */
     texts?: readonly TextSection[]
-    title?: string
+    /** The text that names the window, in the player's language. */
+    title?: `labels.${KeyIn<typeof labels>}` | ''
     description?: string
     robots?: string
     /** Names the page in "Back to …", under `labels.backTo` and `labels.pageName`. */
@@ -49,7 +54,9 @@ declare module 'vue-router' {
 }
 
 /** Every page names its title; '' titles the window "Kestova" alone. Redirects need no `meta`. */
-export type AppRoute = (RouteRecordSingleView & { meta: RouteMeta & { title: string } }) | RouteRecordRedirect
+export type AppRoute =
+  | (RouteRecordSingleView & { meta: RouteMeta & { title: RouteMeta['title'] & string } })
+  | RouteRecordRedirect
 
 /** The settings lie over pages that have the frame. */
 export const canShowSettings = ({ matched, meta }: Pick<RouteLocationNormalized, 'matched' | 'meta'>) =>

@@ -10,7 +10,7 @@ export const activityRoutes: readonly AppRoute[] = [
       texts: ['pages.activities'],
       dormantFeature: 'activities',
       backLabel: 'activities',
-      title: 'Activities',
+      title: 'labels.pageName.activities',
     },
   },
   {
@@ -23,7 +23,7 @@ export const activityRoutes: readonly AppRoute[] = [
       texts: ['pages.activities', 'toast'],
       dormantFeature: 'activities',
       backLabel: 'activity',
-      title: 'Activity',
+      title: 'labels.pageName.activity',
     },
   },
   {
@@ -36,7 +36,7 @@ export const activityRoutes: readonly AppRoute[] = [
       texts: ['pages.activities'],
       dormantFeature: 'activities',
       backLabel: 'bracket',
-      title: 'Tournament Bracket',
+      title: 'labels.pageTitle.bracket',
     },
   },
   {
@@ -48,7 +48,7 @@ export const activityRoutes: readonly AppRoute[] = [
       access: 'account',
       texts: ['pages.activities', 'social', 'toast'],
       dormantFeature: 'activities',
-      title: 'Manage Activity',
+      title: 'labels.pageTitle.manageActivity',
     },
   },
 ]

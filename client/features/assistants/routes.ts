@@ -8,7 +8,7 @@ export const assistantRoutes: readonly AppRoute[] = [
     meta: {
       access: 'anyone',
       texts: ['pages.dashboard'],
-      title: 'Kestova MCP',
+      title: 'labels.pageTitle.assistants',
       description:
         'Connect your coding or chat assistant to Kestova — it reads your own clips and moments and queues overlay renders that you approve, free on every account.',
     },

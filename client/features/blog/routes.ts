@@ -5,14 +5,14 @@ export const blogRoutes: readonly AppRoute[] = [
     path: '/blog/create',
     name: 'create-blog-post',
     component: () => import('./editor/BlogPostCreatePage.vue'),
-    meta: { access: 'account', texts: ['pages.blog', 'toast'], title: 'Write a Blog Post' },
+    meta: { access: 'account', texts: ['pages.blog', 'toast'], title: 'labels.pageTitle.writeArticle' },
   },
   {
     path: '/blog/edit/:postId',
     name: 'edit-blog-post',
     component: () => import('./editor/BlogPostEditPage.vue'),
     props: true,
-    meta: { access: 'account', texts: ['pages.blog', 'toast'], title: 'Edit Blog Post' },
+    meta: { access: 'account', texts: ['pages.blog', 'toast'], title: 'labels.pageTitle.editArticle' },
   },
   {
     path: '/resources/bookmarks',
@@ -22,7 +22,7 @@ export const blogRoutes: readonly AppRoute[] = [
       access: 'account',
       texts: ['pages.resources', 'pages.community', 'social'],
       backLabel: 'bookmarks',
-      title: 'Bookmarks',
+      title: 'labels.pageName.bookmarks',
     },
   },
   {
@@ -30,6 +30,11 @@ export const blogRoutes: readonly AppRoute[] = [
     name: 'resources-article',
     component: () => import('./article/ResourcesArticlePage.vue'),
     props: true,
-    meta: { access: 'anyone', texts: ['pages.resources', 'toast'], backLabel: 'article', title: 'Article' },
+    meta: {
+      access: 'anyone',
+      texts: ['pages.resources', 'toast'],
+      backLabel: 'article',
+      title: 'labels.pageName.article',
+    },
   },
 ]

@@ -10,7 +10,7 @@ export const captionStudioRoutes: readonly AppRoute[] = [
       access: 'guests',
       frame: 'bare',
       texts: ['pages.captures', 'pages.content', 'pages.captionStudio', 'toast'],
-      title: 'Caption Studio',
+      title: 'labels.pageTitle.captionStudio',
     },
   },
 ]

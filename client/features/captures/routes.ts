@@ -9,7 +9,7 @@ export const capturesRoutes: readonly AppRoute[] = [
       access: 'guests',
       texts: ['pages.captures', 'pages.content', 'pages.captionStudio', 'postFlow', 'toast', 'wins'],
       backLabel: 'content',
-      title: 'Content',
+      title: 'labels.pageName.content',
       tourPage: 'CONTENT',
     },
   },

@@ -9,7 +9,7 @@ export const careerRoutes: readonly AppRoute[] = [
       access: 'visitors',
       texts: ['pages.careers'],
       backLabel: 'careers',
-      title: 'Careers',
+      title: 'labels.pageName.careers',
       description:
         'Join the team building Kestova — open roles in engineering, design, and community for a gaming platform built by gamers.',
     },
@@ -19,19 +19,19 @@ export const careerRoutes: readonly AppRoute[] = [
     name: 'careers-detail',
     component: () => import('./CareerDetailPage.vue'),
     props: true,
-    meta: { access: 'visitors', texts: ['pages.careers', 'toast'], title: 'Careers' },
+    meta: { access: 'visitors', texts: ['pages.careers', 'toast'], title: 'labels.pageName.careers' },
   },
   {
     path: '/management/jobs/create',
     name: 'create-job-posting',
     component: () => import('./editor/JobPostingPage.vue'),
-    meta: { access: 'account', texts: ['pages.careers', 'toast'], title: 'New Job Posting' },
+    meta: { access: 'account', texts: ['pages.careers', 'toast'], title: 'labels.pageTitle.newJob' },
   },
   {
     path: '/management/jobs/edit/:id',
     name: 'edit-job-posting',
     component: () => import('./editor/JobPostingPage.vue'),
     props: true,
-    meta: { access: 'account', texts: ['pages.careers', 'toast'], title: 'Edit Job Posting' },
+    meta: { access: 'account', texts: ['pages.careers', 'toast'], title: 'labels.pageTitle.editJob' },
   },
 ]

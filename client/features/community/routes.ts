@@ -10,7 +10,7 @@ export const communityRoutes: readonly AppRoute[] = [
       guestFeature: 'style_packs',
       texts: ['pages.community'],
       backLabel: 'communityStyles',
-      title: 'Templates',
+      title: 'labels.pageName.communityStyles',
       tourPage: 'COMMUNITY',
       description:
         'Browse Kestova video templates — animated graphics for your clips, made by players, searchable and sorted the way you want them.',
@@ -25,7 +25,7 @@ export const communityRoutes: readonly AppRoute[] = [
       access: 'anyone',
       texts: ['pages.community', 'pages.resources', 'social'],
       backLabel: 'communityArticles',
-      title: 'Blog',
+      title: 'labels.pageName.communityArticles',
       description: 'The Kestova blog — news, updates and long-form writing from the Kestova team.',
       blockedForMinors: true,
     },
@@ -39,7 +39,7 @@ export const communityRoutes: readonly AppRoute[] = [
       guestFeature: 'style_packs',
       texts: ['pages.community', 'social', 'toast'],
       backLabel: 'stylePack',
-      title: 'Template',
+      title: 'labels.pageName.stylePack',
       tourPage: 'COMMUNITY',
       description:
         'A community video template for Kestova clips — preview it, add it to your templates, or fork it in the desktop app.',

@@ -10,7 +10,7 @@ export const createProfileRoutes: readonly AppRoute[] = [
       frame: 'bare',
       movesWindow: true,
       texts: ['pages.userCreate', 'pages.profile', 'social', 'toast'],
-      title: 'Create Profile',
+      title: 'labels.pageTitle.createProfile',
     },
   },
 ]

@@ -22,7 +22,7 @@ export const exploreRoutes: readonly AppRoute[] = [
         'toast',
       ],
       backLabel: 'explore',
-      title: 'Explore',
+      title: 'labels.pageName.explore',
       tourPage: 'COMMUNITY',
       description:
         'Explore Kestova — trending clips and screenshots, players, playlists and game reviews from across the community.',

@@ -10,7 +10,7 @@ export const feedRoutes: readonly AppRoute[] = [
       access: 'guests',
       texts: ['feed', 'social', 'connections', 'follows', 'postFlow', 'toast', 'pages.games'],
       backLabel: 'feed',
-      title: 'Feed',
+      title: 'labels.pageName.feed',
       tourPage: 'FEED',
       restoredScroll: feedReturn.restoredScroll,
     },

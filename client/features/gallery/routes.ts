@@ -7,7 +7,7 @@ export const galleryRoutes: readonly AppRoute[] = import.meta.env.DEV
         path: '/gallery',
         name: 'gallery',
         component: () => import('./GalleryPage.vue'),
-        meta: { access: 'anyone', texts: ['achievements', 'follows', 'pages.profile', 'toast'], title: 'Gallery' },
+        meta: { access: 'anyone', texts: ['achievements', 'follows', 'pages.profile', 'toast'], title: '' },
       },
     ]
   : []

@@ -10,7 +10,7 @@ export const gameRoutes: readonly AppRoute[] = [
       access: 'account',
       texts: ['pages.games', 'pages.reviews', 'modals', 'social', 'toast'],
       backLabel: 'game',
-      title: 'Game Details',
+      title: 'labels.pageTitle.game',
     },
   },
 ]

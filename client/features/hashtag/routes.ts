@@ -10,7 +10,7 @@ export const hashtagRoutes: readonly AppRoute[] = [
       access: 'account',
       texts: ['pages.hashtag', 'pages.profile', 'social', 'follows', 'toast'],
       backLabel: 'hashtag',
-      title: 'Hashtag',
+      title: 'labels.pageTitle.hashtag',
     },
   },
 ]

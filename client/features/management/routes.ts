@@ -18,7 +18,7 @@ export const managementRoutes: readonly AppRoute[] = [
         'toast',
       ],
       backLabel: 'management',
-      title: 'Management',
+      title: 'labels.pageName.management',
     },
   },
 ]

@@ -5,6 +5,11 @@ export const notFoundRoutes: readonly AppRoute[] = [
     path: '/:catchAll(.*)*',
     name: 'not-found',
     component: () => import('./NotFoundPage.vue'),
-    meta: { access: 'visitors', texts: ['pages.notFound'], title: 'Page Not Found', robots: 'noindex, follow' },
+    meta: {
+      access: 'visitors',
+      texts: ['pages.notFound'],
+      title: 'labels.pageTitle.notFound',
+      robots: 'noindex, follow',
+    },
   },
 ]

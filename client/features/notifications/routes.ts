@@ -5,6 +5,6 @@ export const notificationsRoutes: readonly AppRoute[] = [
     path: '/notifications',
     name: 'notifications',
     component: () => import('./NotificationsPage.vue'),
-    meta: { access: 'account', backLabel: 'notifications', title: 'Notifications' },
+    meta: { access: 'account', backLabel: 'notifications', title: 'labels.pageName.notifications' },
   },
 ]

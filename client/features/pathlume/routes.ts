@@ -10,7 +10,7 @@ export const pathlumeRoutes: readonly AppRoute[] = [
       texts: ['pages.pathlume', 'pages.games', 'loginPrompt'],
       dormantFeature: 'pathlume',
       backLabel: 'pathlume',
-      title: 'Pathlume',
+      title: 'labels.pageName.pathlume',
       description:
         'Swipe to find your next favorite game. Pathlume learns your taste and surfaces games you will actually want to play.',
     },
@@ -24,7 +24,7 @@ export const pathlumeRoutes: readonly AppRoute[] = [
       access: 'account',
       texts: ['pages.pathlume', 'pages.games', 'loginPrompt'],
       dormantFeature: 'pathlume',
-      title: 'Co-Op Swipe',
+      title: 'labels.pageTitle.coopSwipe',
     },
   },
 ]

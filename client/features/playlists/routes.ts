@@ -9,7 +9,7 @@ export const playlistsRoutes: readonly AppRoute[] = [
       access: 'account',
       guestFeature: 'save_playlist',
       texts: ['pages.playlists', 'pages.games', 'social', 'toast'],
-      title: 'Create Playlist',
+      title: 'labels.createPlaylist',
     },
   },
   {
@@ -21,7 +21,7 @@ export const playlistsRoutes: readonly AppRoute[] = [
       access: 'anyone',
       texts: ['pages.playlist', 'pages.explore', 'pages.games', 'social', 'toast'],
       backLabel: 'playlist',
-      title: 'Playlist',
+      title: 'labels.pageName.playlist',
     },
   },
 ]

@@ -6,6 +6,6 @@ export const postRoutes: readonly AppRoute[] = [
     name: 'post',
     component: () => import('./PostPage.vue'),
     props: true,
-    meta: { access: 'anyone', texts: ['social', 'follows', 'toast'], backLabel: 'post', title: 'Post' },
+    meta: { access: 'anyone', texts: ['social', 'follows', 'toast'], backLabel: 'post', title: 'labels.pageName.post' },
   },
 ]

@@ -21,7 +21,7 @@ export const profileRoutes: readonly AppRoute[] = [
       access: 'anyone',
       texts: ['pages.profile', 'social', 'follows', 'blocking', 'toast', 'achievements'],
       backLabel: 'profile',
-      title: 'Profile',
+      title: 'labels.profile',
     },
   },
   {

@@ -9,7 +9,7 @@ export const reviewsRoutes: readonly AppRoute[] = [
       access: 'account',
       guestFeature: 'community_write',
       texts: ['pages.reviews', 'pages.games', 'toast'],
-      title: 'Write a Review',
+      title: 'labels.pageTitle.writeReview',
     },
   },
   {
@@ -21,7 +21,7 @@ export const reviewsRoutes: readonly AppRoute[] = [
       access: 'visitors',
       texts: ['pages.reviews', 'pages.explore', 'pages.content', 'social', 'follows', 'toast'],
       backLabel: 'review',
-      title: 'Review',
+      title: 'labels.pageName.review',
     },
   },
 ]

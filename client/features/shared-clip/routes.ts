@@ -6,6 +6,10 @@ export const sharedClipRoutes: readonly AppRoute[] = [
     name: 'shared-clip',
     component: () => import('./SharedClipPage.vue'),
     props: true,
-    meta: { access: 'anyone', texts: ['pages.sharedClip', 'pages.addContent', 'social'], title: 'Shared clip' },
+    meta: {
+      access: 'anyone',
+      texts: ['pages.sharedClip', 'pages.addContent', 'social'],
+      title: 'labels.pageTitle.sharedClip',
+    },
   },
 ]

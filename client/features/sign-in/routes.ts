@@ -21,7 +21,7 @@ export const signInRoutes: readonly AppRoute[] = [
       access: 'visitors',
       frame: 'entrance',
       texts: ['pages.confirmEmail'],
-      title: 'Confirm email',
+      title: 'labels.pageTitle.confirmEmail',
       robots: 'noindex',
     },
   },

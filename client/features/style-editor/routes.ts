@@ -19,7 +19,7 @@ export const styleEditorRoutes: readonly AppRoute[] = [
         'desktop',
         'toast',
       ],
-      title: 'Template Editor',
+      title: 'labels.pageTitle.styleEditor',
     },
   },
 ]

@@ -9,7 +9,7 @@ export const weeklyUpdateRoutes: readonly AppRoute[] = [
       access: 'account',
       texts: ['pages.discover'],
       backLabel: 'weeklyUpdate',
-      title: 'Weekly News Update',
+      title: 'labels.pageTitle.weeklyUpdate',
     },
   },
 ]

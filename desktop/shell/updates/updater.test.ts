@@ -128,18 +128,26 @@ test('a failure is shown, and leaves an update that is ready as it is', async ()
   expect(state()).toEqual({ ...failed, status: 'downloaded', version: '2.0' })
 })
 
-test('out of sight and in no game the player is asked, and a file that has changed since is not run', async () => {
+test('out of sight and in no game the player is asked, and a file that has changed since is fetched again once', async () => {
   const { updater, world, state } = createTestUpdater()
   world.isWindowVisible = false
-  world.file = undefined
   world.hold = 'game'
   await updater.handlers.check()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(world.deeds).toEqual([])
+
+  world.file = undefined
+  const download = vi.spyOn(world, 'download')
   world.hold = undefined
   await vi.advanceTimersByTimeAsync(5000)
-  expect(world.deeds).toEqual(['offer 2.0'])
-  expect(state()).toMatchObject({ status: 'error', message: expect.stringContaining('changed') })
+  expect([world.deeds, download.mock.calls.length]).toEqual([['offer 2.0', 'offer 2.0'], 1])
+  const failed = { message: expect.stringContaining('changed') }
+  expect(world.states).toContainEqual({ status: 'available', version: '2.0', current: '1.0', ...failed })
+  expect(state()).toMatchObject({ status: 'error', ...failed })
+
+  world.file = 'setup'
+  await vi.advanceTimersByTimeAsync(6 * 3_600_000)
+  expect([download.mock.calls.length, world.deeds.at(-1)]).toEqual([2, 'exit'])
 })
 
 test('where the installer cannot be started, the program goes on and offers it again', async () => {

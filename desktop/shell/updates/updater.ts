@@ -57,6 +57,8 @@ export function createUpdater(options: UpdaterOptions): Updater {
   let offered: Release | undefined
   let checking: Promise<Release | undefined> | undefined
   let download: AbortController | undefined
+  /** Whether a damaged file was downloaded anew since the last check. */
+  let isSecondDownload = false
   let stepTimer: NodeJS.Timeout | undefined
   let isForced = false
   let isLegalOpen = false
@@ -77,6 +79,7 @@ export function createUpdater(options: UpdaterOptions): Updater {
 
   async function lookForRelease() {
     if (!isOnItsWay()) show({ status: 'checking' })
+    isSecondDownload = false
     try {
       const latest = await feed.latest()
       const isNew = isNewerVersion(latest.version, current)
@@ -90,16 +93,17 @@ export function createUpdater(options: UpdaterOptions): Updater {
   }
   const check = () => (checking ??= lookForRelease().finally(() => (checking = undefined)))
 
-  async function fetchRelease(release: Release) {
+  /** `message` says why it is downloaded again. */
+  async function fetchRelease(release: Release, message?: string) {
     if (state.status === 'installing') return
     if (offered && isOnItsWay() && !isNewerVersion(release.version, offered.version)) return
     const { version } = release
     offered = release
     download?.abort()
     const { signal } = (download = new AbortController())
-    show({ status: 'available', version })
+    show({ status: 'available', version, message })
     const onPercent = (percent: number) => {
-      if (!signal.aborted && percent !== state.percent) show({ status: 'downloading', version, percent })
+      if (!signal.aborted && percent !== state.percent) show({ status: 'downloading', version, percent, message })
     }
     try {
       await feed.download(release, { signal, onPercent })
@@ -155,6 +159,8 @@ export function createUpdater(options: UpdaterOptions): Updater {
     const file = await feed.fileOf(offered).catch(() => undefined)
     if (file === undefined) {
       fail(new Error(`the file of version ${offered.version} has changed since its download`))
+      if (!isSecondDownload) void fetchRelease(offered, state.message)
+      isSecondDownload = true
       return false
     }
     // The installer waits for this process to end. If it can't be started, the program goes on.

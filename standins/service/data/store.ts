@@ -28,9 +28,14 @@ export function createStore({ folder, now }: { folder: string; now: () => number
   const tables = new Map<string, { reset(): void; save(): void; close(): void }>()
   let settling: NodeJS.Immediate | undefined
 
+  function begin() {
+    settling = undefined
+    records.takeInEarlier()
+    settle()
+  }
+
   /** Writes all tables, then marks the folder as complete. */
   function settle() {
-    settling = undefined
     try {
       for (const table of tables.values()) table.save()
       records.settle()
@@ -43,17 +48,17 @@ export function createStore({ folder, now }: { folder: string; now: () => number
   return {
     table(name, idOf, samples = () => [], usual = {}) {
       if (tables.has(name)) throw new Error(`Another topic keeps "${name}"`)
-      const samplesNow = samples(now())
-      const table = createTable({ folder, name, idOf, samples: samplesNow, usual })
+      const options = { folder, name, idOf, samples: samples(now()), usual }
+      const table = createTable(options)
       tables.set(name, { ...table, reset: () => table.reset(samples(now())) })
-      records.complete(table, { name, idOf, samples: samplesNow })
-      settling ??= setImmediate(settle)
+      records.complete(table, options)
+      settling ??= setImmediate(begin)
       return table
     },
     reset: () => tables.forEach((each) => each.reset()),
     close() {
       clearImmediate(settling)
-      if (settling) settle()
+      if (settling) begin()
       tables.forEach((each) => each.close())
     },
   }

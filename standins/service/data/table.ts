@@ -23,7 +23,7 @@ export interface Table<Row> {
   close(): void
 }
 
-interface TableOptions<Row> {
+export interface TableOptions<Row> {
   folder: string
   name: string
   idOf: (row: Row) => string

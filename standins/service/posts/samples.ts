@@ -171,10 +171,10 @@ const film = (name: string): PostMedia => ({
   ...sizeOfFilm(name),
 })
 
-function samplePost(post: PostSample, number: number, now: number): Post {
+function samplePost(post: PostSample, number: number, now: number, postId = samplePostId(number)): Post {
   const createdAt = new Date(now - post.hours * HOUR_MS).toISOString()
   return {
-    postId: samplePostId(number),
+    postId,
     slug: slugOf(post.title, number),
     authorId: idOf(post.author),
     createdAt,
@@ -227,10 +227,10 @@ function sampleReactions(postId: string) {
 }
 
 /** Posts by many players over several weeks. They are all different, but the same at every start. */
-function moreSamples(now: number): Post[] {
+function moreSamples(now: number, nameId: typeof samplePostId): Post[] {
   return Array.from({ length: MORE_POSTS }, (_, index) => {
     const number = firstPosts.length + 1 + index
-    const postId = samplePostId(number)
+    const postId = nameId(number)
     const createdAt = now - (3.3 + index * 2.1 + chance('time', number)) * HOUR_MS
     const at = new Date(createdAt).toISOString()
     const card = chance('card', number) < 0.1 ? winCards[index % winCards.length] : undefined
@@ -272,8 +272,9 @@ const scannedSamples = (now: number): Post[] =>
     return { ...sample, scan: { rating, labels, scannedAt: sample.createdAt } }
   })
 
-export const samplePosts = (now: number): Post[] => [
-  ...firstPosts.map((post, index) => samplePost(post, index + 1, now)),
-  ...moreSamples(now),
+/** `nameId` also decides who has reacted to the posts. */
+export const samplePosts = (now: number, nameId = samplePostId): Post[] => [
+  ...firstPosts.map((post, index) => samplePost(post, index + 1, now, nameId(index + 1))),
+  ...moreSamples(now, nameId),
   ...scannedSamples(now),
 ]

@@ -5,10 +5,10 @@ import { usePinchZoom } from './pinch-zoom.ts'
 const SIDE = 400
 type Step = readonly [event: 'pointerdown' | 'pointermove' | 'pointerup', pointerId: number, x: number, y?: number]
 
-function touch(steps: readonly Step[]) {
+function touch(steps: readonly Step[], pictureSize?: Parameters<typeof usePinchZoom>[1]) {
   const frame = document.createElement('div')
   frame.getBoundingClientRect = () => new DOMRect(0, 0, SIDE, SIDE)
-  const zoom = effectScope().run(() => usePinchZoom(ref(frame)))
+  const zoom = effectScope().run(() => usePinchZoom(ref(frame), pictureSize))
   if (!zoom) throw new Error('no zoom')
   for (const [event, pointerId, x, y = 0] of steps) {
     zoom.listeners[event](new PointerEvent(event, { pointerId, clientX: x, clientY: y }))
@@ -47,4 +47,14 @@ test.each<[string, Step[], ReturnType<typeof touch>]>([
   ],
 ])('%s', (_case, steps, view) => {
   expect(touch(steps)).toEqual(view)
+})
+
+test('a wide picture stays in the middle until it is higher than its frame, and never leaves it', () => {
+  const wide = () => ({ width: SIDE, height: SIDE / 4 })
+  const drag: Step[] = [...lift, ['pointerdown', 1, 0, 0], ['pointermove', 1, 0, 2000]]
+  const topOf = (steps: Step[]) => {
+    const { scale, y } = touch([...steps, ...drag], wide)
+    return y + scale * (SIDE / 2 - SIDE / 8)
+  }
+  expect([topOf(spread(100, 200)), topOf(spread(100, 400))]).toEqual([SIDE / 4, 0])
 })

@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { computed, shallowRef, type Ref } from 'vue'
-import { clamp } from '../../../../shared/clamp.ts'
+import { clamp } from '../../../shared/clamp.ts'
 
 const MAX_SCALE = 4
 /** A finger that moves less than this has tapped. */
@@ -11,11 +11,29 @@ interface Point {
   readonly y: number
 }
 
-const pointOf = ({ clientX: x, clientY: y }: PointerEvent): Point => ({ x, y })
+interface Size {
+  readonly width: number
+  readonly height: number
+}
+
+const pointOf = ({ clientX: x, clientY: y }: MouseEvent): Point => ({ x, y })
 const distanceOf = (one: Point, other: Point) => Math.hypot(one.x - other.x, one.y - other.y)
 
-/** Two fingers zoom what lies in the frame, one finger moves it. No gap ever shows at an edge. */
-export function usePinchZoom(frame: Readonly<Ref<HTMLElement | null>>) {
+/** Along one axis: a picture that is larger than its frame leaves no gap at an edge, and a smaller one is centred. */
+function keepInSight(offset: number, frame: number, picture: number, scale: number) {
+  const margin = ((frame - picture) / 2) * scale
+  const spare = frame - picture * scale
+  return spare >= 0 ? spare / 2 - margin : clamp(offset, spare - margin, 0 - margin)
+}
+
+/**
+ * Two fingers zoom a picture that lies in the middle of the frame, one finger moves it. Without `pictureSize`, it fills
+ * the frame.
+ */
+export function usePinchZoom(
+  frame: Readonly<Ref<HTMLElement | null>>,
+  pictureSize: () => Size | undefined = () => undefined,
+) {
   const view = shallowRef({ scale: 1, x: 0, y: 0 })
   const pointers = new Map<number, Point>()
   let pinch: { distance: number; scale: number } | undefined
@@ -31,7 +49,12 @@ export function usePinchZoom(frame: Readonly<Ref<HTMLElement | null>>) {
 
   function show(scale: number, x: number, y: number) {
     const { width, height } = frameBox()
-    view.value = { scale, x: clamp(x, width * (1 - scale), 0), y: clamp(y, height * (1 - scale), 0) }
+    const picture = pictureSize() ?? { width, height }
+    view.value = {
+      scale,
+      x: keepInSight(x, width, picture.width, scale),
+      y: keepInSight(y, height, picture.height, scale),
+    }
   }
   const keepInFrame = () => show(view.value.scale, view.value.x, view.value.y)
   useEventListener(window, ['resize', 'orientationchange'], keepInFrame)
@@ -95,8 +118,20 @@ export function usePinchZoom(frame: Readonly<Ref<HTMLElement | null>>) {
     if (rest) last = inFrame(rest)
   }
 
+  function isOnPicture(event: MouseEvent) {
+    const { width, height } = frameBox()
+    const picture = pictureSize() ?? { width, height }
+    const { scale, x, y } = view.value
+    const point = inFrame(pointOf(event))
+    return (
+      Math.abs((point.x - x) / scale - width / 2) <= picture.width / 2 &&
+      Math.abs((point.y - y) / scale - height / 2) <= picture.height / 2
+    )
+  }
+
   return {
     view,
+    isOnPicture,
     transform: computed(() => `translate(${view.value.x}px, ${view.value.y}px) scale(${view.value.scale})`),
     /** The click that ends a pinch or a pan is no tap. */
     wasGesture: () => wasGesture,
