@@ -105,7 +105,7 @@ capturePart.onClipSaved(async (clip) => {
   await captionsPart.transcribeCapture(clip)
 })
 
-answerPages(bridge, {
+answerPages(bridge, shellPart.runningWork, {
   ...libraryPart.handlers,
   ...obsPart.handlers,
   ...cameraPart.handlers,

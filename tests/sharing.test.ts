@@ -96,3 +96,33 @@ test('a trimmed clip is posted trimmed or not at all, and the post’s text is k
   const [post, ...others] = content.filter(({ caption }) => caption === 'All that you need to see')
   expect([post?.media[0]?.durationSec, others]).toEqual([expect.closeTo(1, 1), []])
 })
+
+test('a post that a crash cuts off waits with its words, and the next try makes no second one', async () => {
+  const words = 'Cut off on the way'
+  makeClip(join(kestova.clipsFolder, 'kestova-clip-1700000002000.mp4'), { colors: ['blue', 'red', 'lime'] })
+  const id = await kestova.page.evaluate(async () => {
+    await electronAPI.media.scan()
+    return (await electronAPI.media.getClips()).find(({ filePath }) => filePath.includes('1700000002000'))?.id
+  })
+  await kestova.page.goto(`http://kestova.localhost/content?tab=clips&upload=${id}`)
+  const post = () => kestova.page.getByRole('dialog', { name: 'Post to Kestova' })
+  const send = () => post().getByRole('button', { name: 'Post to Kestova' }).click()
+  const ownPosts = async () => {
+    const posts = await callAs(kestova.serviceUrl, 'GET /api/posts/by-user/player-mirelle')
+    const { content } = (await posts.json()) as { content: { caption?: string }[] }
+    return content.filter(({ caption }) => caption === words).length
+  }
+  await post().getByLabel('Caption', { exact: true }).fill(words)
+  await post().getByText('Ready to post').waitFor()
+  // The service makes the post, but no answer arrives.
+  await kestova.control('disturb', { route: 'POST /api/posts/clip/staged/:uploadId/publish', cutOff: true, times: 2 })
+  await send()
+  await expect.poll(ownPosts).toBe(1)
+  await kestova.restart({ kill: true })
+
+  await kestova.page.goto('http://kestova.localhost/content?tab=clips')
+  await expect.poll(() => post().getByLabel('Caption', { exact: true }).inputValue()).toBe(words)
+  await send()
+  await kestova.page.getByText('Clip posted to Kestova').waitFor()
+  expect(await ownPosts()).toBe(1)
+})

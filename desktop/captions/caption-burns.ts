@@ -21,7 +21,6 @@ export interface CaptionBurns {
   burn(clip: LibraryClip, replace: boolean): Promise<CaptionBurn>
   /** The burn that is under way, if there is one. */
   running(clipId: string): Promise<CaptionBurn> | undefined
-  isBusy(): boolean
 }
 
 /** The part of the clip library that burns read from and give their results to. */
@@ -143,6 +142,5 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
       }
     },
     running: (clipId) => inFlight.get(clipId),
-    isBusy: () => inFlight.size > 0,
   }
 }

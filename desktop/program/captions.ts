@@ -137,8 +137,6 @@ export function createCaptionsPart(
   return {
     writeLayer,
     transcriptions,
-    /** Captions are being drawn into a clip, which the end of the program would stop. */
-    isBurning: burns.isBusy,
     /** The page has told its player's language, which is that of the system's texts as well. */
     onLanguageChosen: languageChosen.listen,
     handlers: { captions: handlers },

@@ -9,6 +9,7 @@ import { createStartAtLogin } from '../shell/start/start-at-login.ts'
 import { createBackgroundRun } from '../shell/window/background-run.ts'
 import { createFarewell } from '../shell/window/farewell.ts'
 import { MAIN_WINDOW } from '../shell/window/main-window.ts'
+import { createRunningWork } from '../shell/window/running-work.ts'
 import type { CaptionsPart } from './captions.ts'
 import type { CapturePart } from './capture.ts'
 import type { Host } from './host.ts'
@@ -25,7 +26,7 @@ interface Program {
 /** What players have of the program around its pages: window, links, icon in the tray, and the ways to start and end it. */
 export function createShellPart(
   { runtime, flags, settings, texts, mainWindow, captureActions, isQuitting }: Host,
-  { onLanguageChosen, isBurning }: CaptionsPart,
+  { onLanguageChosen }: CaptionsPart,
   { following }: CapturePart,
   { startCommand, quit, onStay, stopEverything }: Program,
 ) {
@@ -40,12 +41,14 @@ export function createShellPart(
   })
   mainWindow.onPageLeft(links.pageLeft)
 
+  const runningWork = createRunningWork()
   const farewell = createFarewell({
     mainWindow,
     ask: () => bridge.send(windowControls.onEnd, undefined),
-    isBurning,
-    async givesBurnUp() {
-      const { title, message, detail, quit: quitAnyway, stay } = texts().captionsUnfinished
+    running: runningWork.list,
+    async givesUp(work) {
+      const { title, message, quit: quitAnyway, stay, ...about } = texts().stillBusy
+      const detail = work.map((each) => about[each]).join('\n')
       const box = { type: 'question', title, message, detail, buttons: [stay, quitAnyway], cancelButton: 0 } as const
       return (await dialogs.message(box)) === 1
     },
@@ -87,6 +90,7 @@ export function createShellPart(
   return {
     links,
     backgroundRun,
+    runningWork,
     startAtLogin: createStartAtLogin({ app, loginItem: system.loginItem, store: settings }),
     /** Asks the player about unsaved texts first, if there are any, and then calls `end`. */
     askBefore: farewell.before,

@@ -515,16 +515,18 @@ test.runIf(process.platform === 'linux').each([
   await Promise.all([banner.close(), game.window.close()])
 })
 
-test.runIf(process.platform === 'linux')('a browser that crashes brings its windows back where they were', async () => {
+test.runIf(process.platform === 'linux')('a browser that crashes brings its windows back as they were', async () => {
   const { window, page } = await openWindow({ x: 120, y: 90 })
   await page.evaluate(`history.pushState(null, '', '/settings?tab=crash')`)
+  await page.evaluate(`localStorage.setItem('draft', 'Just written')`)
   await delay(SECOND_THOUGHT_MS)
   const back = loaded(window)
   const [main = 0] = await processesOf(join(folder, 'data', 'browser'))
   process.kill(main, 'SIGKILL')
   await back
   await connect()
-  await pageAt('/settings?tab=crash')
+  const next = await pageAt('/settings?tab=crash')
+  expect(await next.evaluate(`localStorage.getItem('draft')`)).toBe('Just written')
   await vi.waitUntil(() => window.isVisible)
   expect(window.bounds).toEqual({ x: 120, y: 90, width: 800, height: 600 })
   await window.close()

@@ -24,6 +24,7 @@ import { createTestControl } from './test-control.ts'
 import { findTrayPlace } from './tray/tray.ts'
 import { openDesktop } from './windows/desktop.ts'
 import { openUnseenPage } from './windows/unseen-page.ts'
+import { createUnwrittenStorage } from './windows/unwritten-storage.ts'
 import { createWindows } from './windows/windows.ts'
 
 export interface DesktopRuntimeOptions {
@@ -84,6 +85,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
   })
   pages.serve(resultPath, ({ path }) => bridge.takeLargeResult(path))
 
+  const unwritten = createUnwrittenStorage(folders.userData)
   let running: Promise<BrowserProcess> | undefined
   let browserProduct: string | undefined
   /** When the browser last ended by itself. */
@@ -94,6 +96,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     if (!executable)
       throw new Error('it needs Chrome, Edge or Chromium, and found none. Install one, or name it in KESTOVA_BROWSER.')
     if (!(await display.isThere())) throw new Error('There is no display to open windows on')
+    unwritten.begin()
     const browser = await startBrowser({
       executable,
       profileFolder: join(folders.userData, 'browser'),
@@ -142,6 +145,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     browser,
     pages,
     bridge,
+    unwritten,
     frames: desktop.frames,
     monitors: desktop.windows.monitors,
     developerTools,
@@ -224,7 +228,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     async close() {
       isClosing = true
       const open = await Promise.race([running?.catch(() => undefined), delay(CLOSE_MS, undefined, { ref: false })])
-      await open?.stop()
+      if (await open?.stop()) await unwritten.written()
       single.release()
       desktop.close()
       trayPlace?.close()

@@ -1,7 +1,10 @@
 import { event, request } from './define.ts'
 
-/** "asking" means that the player is asked first; "go" or "staying" then tells what they have decided. */
-export type EndAnswer = 'go' | 'asking' | 'staying'
+/**
+ * "asking" means that the player is asked first; "staying" or one of the others then tells what they have decided.
+ * "posting" is "go", but a post is still on its way.
+ */
+export type EndAnswer = 'go' | 'posting' | 'asking' | 'staying'
 
 export const windowControls = {
   minimize: request<() => void>('window:minimize'),

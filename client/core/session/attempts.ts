@@ -2,13 +2,13 @@ import { retryOnceWhenLost } from '../service/quiet.ts'
 import { readStoredJson, writeStored } from '../stored-values.ts'
 import { useAuthenticationStore } from './auth-store.ts'
 
-/** After this time, the same request counts as a new one. */
-const KEPT_MS = 24 * 60 * 60_000
+const DAY_MS = 24 * 60 * 60_000
 
 interface StoredAttempt {
   readonly requestKey: string
   /** In epoch milliseconds. */
   readonly begunAt: number
+  readonly keptDays?: number
   /** What the last try asked for, as text. */
   readonly wanted: string
   readonly hasVaried: boolean
@@ -31,9 +31,11 @@ const known = new Map<string, Attempts>()
 // Another tab of the player's tries the same things.
 window.addEventListener('storage', ({ key }) => known.delete(key ?? ''))
 
+const isKept = ({ begunAt, keptDays = 1 }: StoredAttempt) => Date.now() - begunAt < keptDays * DAY_MS
+
 function attemptsAt(place: string): Attempts {
   const stored = known.get(place) ?? (readStoredJson(place) as Attempts | undefined) ?? {}
-  return Object.fromEntries(Object.entries(stored).filter(([, { begunAt }]) => Date.now() - begunAt < KEPT_MS))
+  return Object.fromEntries(Object.entries(stored).filter(([, attempt]) => isKept(attempt)))
 }
 
 function keep(place: string, attempts: Attempts) {
@@ -44,16 +46,16 @@ function keep(place: string, attempts: Attempts) {
 /**
  * Begins another attempt of the player to create something. All attempts for the same thing have the same key, also
  * from other dialogs and after a reload, until the service has answered. So it is created only once, even if an answer
- * was lost.
+ * was lost. After `keptDays`, the same request counts as a new one.
  */
-export function beginAttempt(thing: string, wantedNow: object): Attempt {
+export function beginAttempt(thing: string, wantedNow: object, keptDays = 1): Attempt {
   const place = `kestova.attempts.${useAuthenticationStore().currentUser?.userId ?? ''}`
   const attempts = attemptsAt(place)
   const wanted = JSON.stringify(wantedNow)
   const before = attempts[thing] ?? { requestKey: crypto.randomUUID(), begunAt: Date.now(), wanted, hasVaried: false }
   const { requestKey } = before
   const hasVaried = before.hasVaried || before.wanted !== wanted
-  keep(place, { ...attempts, [thing]: { ...before, wanted, hasVaried } })
+  keep(place, { ...attempts, [thing]: { ...before, wanted, hasVaried, keptDays } })
   return {
     requestKey,
     hasVaried,

@@ -1,4 +1,4 @@
-import { defined } from '../../../shared/defined.ts'
+import { defined, patched } from '../../../shared/defined.ts'
 import type { LibraryClip, ScreenshotRecord } from '../../../shared/records/library.ts'
 import { renderedSuffixOf } from '../../../shared/rendered-names.ts'
 import type { CloudClip } from '../../../shared/service/clips.ts'
@@ -34,6 +34,10 @@ const lengthOf = (value: unknown) => ((numberOf(value) ?? 0) > 0 ? numberOf(valu
 
 export const cloudClipGameName = ({ gameName, manifest }: CloudClip): string | null =>
   textOf(gameName) ?? textOf(parseManifest(manifest).game?.name) ?? null
+
+/** All that a post shows of a clip. What else is known of it would soon fill the page's store. */
+export const withoutManifest = (clip: CloudClip): CloudClip =>
+  patched(clip, { gameName: cloudClipGameName(clip) ?? undefined, manifest: undefined })
 
 /** What the desktop noted when it recorded the clip; `firstParty` tells that it did. */
 export function cloudClipCaptureFacts({ manifest }: Pick<CloudClip, 'manifest'>) {

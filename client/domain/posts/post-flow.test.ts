@@ -1,9 +1,10 @@
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
-import { forgetUser } from '../../core/session/teardown.ts'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import type { CloudClip } from '../cloud/index.ts'
+import { useOutbox } from './outbox.ts'
 import { usePostFlowStore } from './post-flow.ts'
 
 const PUBLISH = 'POST /api/posts/clip/library'
@@ -18,10 +19,12 @@ function signIn(userId: string) {
 }
 
 /** As after a reload. */
-function openAnew(userId: string) {
+async function openAnew(userId: string) {
   setActivePinia(createPinia())
   signIn(userId)
-  return usePostFlowStore()
+  const flow = usePostFlowStore()
+  await flushPromises()
+  return flow
 }
 
 beforeEach(() => {
@@ -91,25 +94,28 @@ test('a failed post does not replace what is being written', async () => {
 })
 
 test('an answer after the sign-out shows nothing, and leaves nothing to post again', async () => {
-  fakeService({ [PUBLISH]: post })
-  const flow = openAnew('ada')
-  const posting = flow.submit(draft)
-  forgetUser()
-  await posting
-  expect([flow.pending, flow.justPosted, flow.visible]).toEqual([[], null, false])
-  expect(openAnew('ada').pending).toEqual([])
+  fakeService({
+    [PUBLISH]() {
+      useAuthenticationStore().clearStore()
+      return post
+    },
+  })
+  const flow = await openAnew('ada')
+  await flow.submit(draft)
+  expect([flow.pending, useOutbox().posted, flow.visible]).toEqual([[], [], false])
+  expect((await openAnew('ada')).pending).toEqual([])
 })
 
 test('what could not be posted is there again after a reload, for its own player', async () => {
   const service = fakeService({ [PUBLISH]: 507 })
-  await openAnew('ada').submit({ ...draft, caption: 'Written by Ada' })
-  expect(openAnew('grace').pending).toEqual([])
-  const flow = openAnew('ada')
+  await (await openAnew('ada')).submit({ ...draft, caption: 'Written by Ada' })
+  expect((await openAnew('grace')).pending).toEqual([])
+  const flow = await openAnew('ada')
   const [left] = flow.pending
   expect(left).toMatchObject({ status: 'failed', draft: { caption: 'Written by Ada', clips: draft.clips } })
   service.answers[PUBLISH] = post
   if (left) await flow.retry(left)
-  expect([flow.justPosted?.postId, openAnew('ada').pending]).toEqual(['post-1', []])
+  expect([useOutbox().posted[0]?.postId, (await openAnew('ada')).pending]).toEqual(['post-1', []])
 })
 
 test('what another tab has posted since is no longer held up here', async () => {
@@ -117,7 +123,7 @@ test('what another tab has posted since is no longer held up here', async () => 
   signIn('mirelle')
   const flow = usePostFlowStore()
   await flow.submit(draft)
-  const key = 'kestova.unsent-posts.mirelle'
+  const key = 'kestova.outbox.mirelle'
   localStorage.setItem(key, '[]')
   window.dispatchEvent(new StorageEvent('storage', { key }))
   expect(flow.pending).toEqual([])
@@ -147,7 +153,7 @@ test('a post that was made though its answer was lost gets the words of the next
   service.answers[PUBLISH] = { ...post, caption: 'First' }
   await submit('Better')
   expect(JSON.parse(String(service.calls.at(-1)?.body))).toEqual({ caption: 'Better' })
-  expect([flow.justPosted?.caption, flow.pending]).toEqual(['Better', []])
+  expect([useOutbox().posted[0]?.caption, flow.pending]).toEqual(['Better', []])
 })
 
 test('a post that was made though its answer was lost makes way when its clip was cut since', async () => {
@@ -167,7 +173,7 @@ test('a post that was made though its answer was lost makes way when its clip wa
     'GET /api/posts/by-user/ada?page=0&size=50': { content: [post] },
     'DELETE /api/posts/post-1': 204,
   })
-  const flow = openAnew('ada')
+  const flow = await openAnew('ada')
   const submit = async () => {
     void flow.submit(draft)
     await vi.advanceTimersByTimeAsync(1000)
@@ -175,7 +181,7 @@ test('a post that was made though its answer was lost makes way when its clip wa
   await submit()
   version = 2
   await submit()
-  expect([flow.justPosted?.postId, service.count('DELETE /api/posts/post-1')]).toEqual(['post-2', 1])
+  expect([useOutbox().posted[0]?.postId, service.count('DELETE /api/posts/post-1')]).toEqual(['post-2', 1])
 })
 
 test('every try for a post brings the same key, unless its clips were changed', async () => {

@@ -1,15 +1,19 @@
 import { defineStore, storeToRefs } from 'pinia'
-import { computed, ref, shallowRef, watch } from 'vue'
-import { productEvents } from '../../core/analytics/product-events.ts'
-import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { shallowRef } from 'vue'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { appTranslate } from '../../i18n/index.ts'
-import { type CloudClip, cloudClipGameName, type CloudPostFailure, useCloudClipApi } from '../cloud/index.ts'
+import {
+  type CloudClip,
+  cloudClipGameName,
+  type CloudPostFailure,
+  useCloudClipApi,
+  withoutManifest,
+} from '../cloud/index.ts'
 import { useContentCreateStore } from './content-create.ts'
+import { useOutbox } from './outbox.ts'
 import { postCloudClips } from './post-once.ts'
 import { type Post, postPath } from './post.ts'
-import { unsentPostsOf, type UnsentPosts } from './unsent-posts.ts'
 
 /** What a player is about to post: clips of their cloud, in the order in which the post shows them. */
 export interface PostDraft {
@@ -53,36 +57,22 @@ const bodyOf = (caption: string, gameName: string | null) => ({
 export const usePostFlowStore = defineStore('post-flow', () => {
   const cloud = useCloudClipApi()
   const toast = useKestovaToast()
+  const outbox = useOutbox()
 
   const { isPosting: visible } = storeToRefs(useContentCreateStore())
   /** What the dialog begins with. */
   const restoreDraft = shallowRef<PostDraft | null>(null)
   /** Newest first. */
   const pending = shallowRef<readonly PendingPost[]>([])
-  const justPosted = ref<Post | null>(null)
 
-  let unsent: UnsentPosts | undefined
-  const account = useAuthenticationStore()
-  const userId = computed(() => (account.isAuthenticated ? account.currentUser?.userId : undefined))
-  watch(
-    userId,
-    (id) => {
-      unsent = id === undefined ? undefined : unsentPostsOf(id)
-      const left = { status: 'failed', message: appTranslate('postFlow.failed.body') } as const
-      pending.value = unsent?.list().map((post) => ({ ...post, ...left })) ?? []
-    },
-    { immediate: true, flush: 'sync' },
+  outbox.recall<PostDraft>('flow', (draft, id) =>
+    put({ id, draft, status: 'failed', message: appTranslate('postFlow.failed.body') }),
   )
-
-  // Another tab sent it, or threw it away.
-  window.addEventListener('storage', ({ key }) => {
-    if (!unsent || key !== unsent.place) return
-    const left = new Set(unsent.list().map(({ id }) => id))
-    pending.value = pending.value.filter(({ id, status }) => status === 'posting' || left.has(id))
+  outbox.onChangedElsewhere((isLeft) => {
+    pending.value = pending.value.filter(({ id, status }) => status === 'posting' || isLeft(id))
   })
 
   let openFeeds = 0
-  let session = 0
   /** The failed post that the dialog shows again. */
   let restored: string | undefined
 
@@ -92,22 +82,16 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     restored = undefined
   }
 
-  function remove(id: string) {
-    pending.value = pending.value.filter((each) => each.id !== id)
-    unsent?.forget(id)
-  }
+  const remove = (id: string) => (pending.value = pending.value.filter((each) => each.id !== id))
 
   function put(post: PendingPost) {
-    unsent?.keep(post)
     const isKnown = pending.value.some(({ id }) => id === post.id)
     pending.value = isKnown
       ? pending.value.map((each) => (each.id === post.id ? post : each))
       : [post, ...pending.value]
   }
 
-  function onPosted(post: Post, clipCount: number) {
-    productEvents.postPublished('cloud_library', clipCount)
-    justPosted.value = post
+  function onPosted(post: Post) {
     const run = () => void usePostFlowStore().router.push(postPath(post))
     toast.showSuccess(appTranslate('postFlow.posted.toast'), { label: appTranslate('postFlow.posted.view'), run })
   }
@@ -136,38 +120,38 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     return { ...draft, clips, gameName: gameOfPost(clips, draft.gameName) }
   }
 
-  function publish({ clips, gameName, ...draft }: PostDraft) {
+  async function publish(draft: PostDraft) {
     const caption = draft.caption.trim()
-    const clipIds = clips.map(({ cloudClipId }) => cloudClipId)
-    return postCloudClips(clipIds, { caption }, (settledIds, requestKey) =>
-      cloud.publishClipsAsPost(settledIds, bodyOf(caption, gameName), requestKey),
+    const clipIds = draft.clips.map(({ cloudClipId }) => cloudClipId)
+    const answer = await postCloudClips(clipIds, { caption }, (settledIds, requestKey) =>
+      cloud.publishClipsAsPost(settledIds, bodyOf(caption, draft.gameName), requestKey),
     )
+    return answer.status === 'gone' ? { ...answer, left: await withoutGone(draft) } : answer
   }
 
   async function send(id: string, draft: PostDraft) {
     put({ id, draft, status: 'posting' })
-    const [ownSession, ownUnsent] = [session, unsent]
-    const answer = await publish(draft)
-    if (answer.status === 'ok') ownUnsent?.forget(id) // also when its player has signed out meanwhile
-    const left = answer.status === 'gone' ? await withoutGone(draft) : draft
-    if (ownSession !== session) return
-    if (answer.status !== 'ok') return onFailed(id, left, answer.status)
+    const answer = await outbox.send({
+      id,
+      form: 'flow',
+      draft: { ...draft, clips: draft.clips.map(withoutManifest) },
+      clipCount: draft.clips.length,
+      publish: () => publish(draft),
+    })
+    if (answer && answer.status !== 'ok') return onFailed(id, 'left' in answer ? answer.left : draft, answer.status)
     remove(id)
-    onPosted(answer.post as Post, draft.clips.length)
+    if (answer) onPosted(answer.post as Post)
   }
 
   onSessionEnd('post flow', () => {
-    session += 1
     close()
     pending.value = []
-    justPosted.value = null
   })
 
   return {
     visible,
     restoreDraft,
     pending,
-    justPosted,
     open() {
       visible.value = true
     },
@@ -191,6 +175,9 @@ export const usePostFlowStore = defineStore('post-flow', () => {
       if (post.needsOthers) reopen(post)
       else await send(post.id, post.draft)
     },
-    discard: ({ id }: PendingPost) => void remove(id),
+    discard({ id }: PendingPost) {
+      remove(id)
+      outbox.discard(id)
+    },
   }
 })

@@ -21,6 +21,8 @@ export interface PostedThing {
 }
 
 const RECENT_POSTS = 50
+/** An unsent post may wait for its player over a holiday. */
+const KEPT_DAYS = 30
 
 /** Nothing when they cannot be read. */
 async function recentOwnPosts(): Promise<readonly string[] | undefined> {
@@ -40,8 +42,8 @@ export async function postOnce<Answer extends object>(
   publish: (requestKey: string) => Promise<Answer & { post?: unknown }>,
 ): Promise<Answer | undefined> {
   const { id, version = '' } = thing
-  const attempt = beginAttempt(id, words)
-  const shown = beginAttempt(`${id}, its file`, { version })
+  const attempt = beginAttempt(id, words, KEPT_DAYS)
+  const shown = beginAttempt(`${id}, its file`, { version }, KEPT_DAYS)
   const postsBefore = shown.hasVaried ? await recentOwnPosts() : []
   if (!postsBefore) return undefined
 

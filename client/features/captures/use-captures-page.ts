@@ -8,7 +8,7 @@ import { useClipCloudChoices } from '../../domain/cloud/cloud-choices.ts'
 import { useGameArtResolver } from '../../domain/games/art/game-art-resolver.ts'
 import { useContentUploadStore } from '../../domain/library/upload/content-upload.ts'
 import { onStreamEvent } from '../../domain/notifications/index.ts'
-import { usePostFlowStore } from '../../domain/posts/post-flow.ts'
+import { useOutbox } from '../../domain/posts/outbox.ts'
 import { onCommunitySynced, savedPosterUrls, syncCommunityPacks } from '../../domain/style-packs/community-packs.ts'
 import { useInstalledStylePacks } from '../../domain/style-packs/installed-packs.ts'
 import { useClipSources } from './disk/clip-sources.ts'
@@ -158,10 +158,10 @@ export function useCapturesPage() {
   const uploads = useContentUploadStore()
   watch(() => uploads.landed, refreshCloud)
   onScopeDispose(onStreamEvent('CLIP_SHARED', refreshCloud))
-  const posts = usePostFlowStore()
+  const outbox = useOutbox()
   watch(
-    () => posts.justPosted,
-    (post) => post && refreshCloud(),
+    () => outbox.posted,
+    ({ length }) => length > 0 && refreshCloud(),
   )
 
   onMounted(async () => {

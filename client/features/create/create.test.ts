@@ -7,6 +7,7 @@ import { useFreeCorner } from '../../core/screen/free-corner.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useContentUploadStore } from '../../domain/library/upload/content-upload.ts'
 import { useContentCreateStore, useContentSectionStore } from '../../domain/posts/content-create.ts'
+import { useOutbox } from '../../domain/posts/outbox.ts'
 import { usePostFlowStore } from '../../domain/posts/post-flow.ts'
 import type { CloudClip } from '../../domain/cloud/index.ts'
 import { fakeService } from '../../test/fakes.ts'
@@ -103,7 +104,7 @@ test('a refused post is opened again with its clips, order, text and game', asyn
   const author = { userId: 'me', displayName: 'Me' }
   service.answers[PUBLISH] = { postId: 'post-1', status: 'READY', author, media: [] }
   one('post-flow-submit').click()
-  await vi.waitFor(() => expect(usePostFlowStore().justPosted?.postId).toBe('post-1'))
+  await vi.waitFor(() => expect(useOutbox().posted[0]?.postId).toBe('post-1'))
   const bodies = service.calls.filter(({ name }) => name === PUBLISH).map(({ body }) => JSON.parse(String(body)))
   expect(bodies).toEqual([sent, sent])
 })

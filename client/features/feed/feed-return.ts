@@ -1,4 +1,5 @@
 import { createPageReturn, type Snapshot } from '../../core/navigation/page-return.ts'
+import type { Post } from '../../domain/posts/post.ts'
 import type { KeptFeed } from './use-feed-items.ts'
 
 /** `view` is the tab. */
@@ -6,8 +7,8 @@ interface FeedSnapshot extends Snapshot {
   readonly list: KeptFeed
   /** The rows' heights in pixels, by their keys. Rows that aren't drawn yet get the same room as before. */
   readonly heights: ReadonlyMap<string, number>
-  /** The player's newest post at that time. */
-  readonly ownPostId: string | undefined
+  /** What the player had posted since the start. */
+  readonly ownPosts: readonly Post[]
 }
 
 export const feedReturn = createPageReturn<FeedSnapshot>()

@@ -13,7 +13,9 @@ import { useBlockStore } from '../../domain/blocks/block-store.ts'
 import { useFollowToggle } from '../../domain/follows/index.ts'
 import { merchShop } from '../../domain/merch/merch-shop.ts'
 import { usePostList } from '../../domain/posts/list/use-post-list.ts'
+import { useOutbox } from '../../domain/posts/outbox.ts'
 import { usePostFlowStore } from '../../domain/posts/post-flow.ts'
+import type { Post } from '../../domain/posts/post.ts'
 import { useAdPlaces } from '../../shell/ads/ad-places.ts'
 import { useMerchVisibility } from './bands/merch-visibility.ts'
 import { type FeedTab, useFeedApi } from './feed-api.ts'
@@ -81,6 +83,7 @@ export function useFeedPage() {
   const session = useAuthenticationStore()
   const blocks = useBlockStore()
   const postFlow = usePostFlowStore()
+  const outbox = useOutbox()
   const progress = useAchievementProgressStore()
   const api = useFeedApi()
 
@@ -157,11 +160,15 @@ export function useFeedPage() {
     await Promise.all([goesOn || startOver(), starter.load()])
   }
 
-  async function goOn({ ownPostId }: NonNullable<typeof kept>) {
+  /** Shows the player's new posts, except for those that were there before. */
+  function addOwnPosts(known: readonly Post[]) {
+    for (const post of outbox.posted.toReversed()) if (!known.includes(post)) feed.addOwnPost(post)
+  }
+
+  async function goOn({ ownPosts }: NonNullable<typeof kept>) {
     await start({ goesOn: true })
     // Added after the scroll position was restored, so that the browser keeps the visible part in place.
-    const { justPosted } = postFlow
-    if (justPosted && justPosted.postId !== ownPostId) feed.addOwnPost(justPosted)
+    addOwnPosts(ownPosts)
   }
 
   let startedAsGuest = false
@@ -181,7 +188,7 @@ export function useFeedPage() {
       view: tab.value,
       list,
       heights: new Map(rows.map((row) => [row.dataset['row'] ?? '', row.getBoundingClientRect().height])),
-      ownPostId: postFlow.justPosted?.postId,
+      ownPosts: outbox.posted,
       removed: new Set(list.items.flatMap(({ post }) => (post && posts.noticeOf(post.postId) ? post.postId : []))),
     })
   })
@@ -204,8 +211,8 @@ export function useFeedPage() {
 
   onScopeDispose(postFlow.attachFeed())
   watch(
-    () => postFlow.justPosted,
-    (post) => post && !session.isGuest && feed.addOwnPost(post),
+    () => outbox.posted,
+    (_, known) => session.isGuest || addOwnPosts(known),
   )
   watch(() => blocks.blockedIds, feed.dropBlocked)
 

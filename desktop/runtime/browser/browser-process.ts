@@ -16,7 +16,8 @@ export interface BrowserProcess {
   readonly devtools: Devtools
   /** Opens a window without tabs or address bar. It is tiny until it gets its place, so that nobody sees it empty. */
   openWindow(address: string): void
-  stop(): Promise<void>
+  /** False when it had to be killed, and so may not have written everything. */
+  stop(): Promise<boolean>
 }
 
 export interface BrowserOptions {
@@ -168,8 +169,9 @@ async function tryStart({ executable, profileFolder, proxyPort, openToTests, ext
     async stop() {
       end.abort()
       await devtools.send('Browser.close').catch(() => {})
-      await Promise.race([ended, delay(STOP_MS, undefined, { ref: false })])
+      const isInOrder = await Promise.race([ended.then(() => true), delay(STOP_MS, false, { ref: false })])
       kill()
+      return isInOrder
     },
   } satisfies BrowserProcess
 }

@@ -14,6 +14,7 @@ import {
 } from './window-bounds.ts'
 import { createWindowDrag } from './window-drag.ts'
 import { createWindowEmitter } from './window-events.ts'
+import type { UnwrittenStorage } from './unwritten-storage.ts'
 import type { WindowFrame, WindowFrames } from './window-frame.ts'
 
 export interface WindowSurroundings {
@@ -25,6 +26,7 @@ export interface WindowSurroundings {
   ): Promise<{ page: NewPage; frame: WindowFrame | undefined }>
   displays(): Promise<readonly Display[]>
   bridge: BridgeTransport
+  unwritten: UnwrittenStorage
   frames: WindowFrames
   openExternal(address: string): void
   /** Decides what happens when the player closes the window. */
@@ -169,7 +171,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
       const disconnect = await preparePage(
         newPage,
         options,
-        { bridge: surroundings.bridge, hasOwnEdges, memory },
+        { bridge: surroundings.bridge, hasOwnEdges, memory, unwritten: surroundings.unwritten },
         {
           onLoaded: () => {
             isLoading = false

@@ -4,6 +4,7 @@ import type { Devtools, DevtoolsSession } from '../browser/devtools.ts'
 import { CAPTURE_ORIGINS, PAGE_ORIGIN } from '../pages/page-server.ts'
 import type { Unsubscribe, WindowOptions } from '../runtime.ts'
 import { keepMemory, type PageMemory } from './page-memory.ts'
+import type { UnwrittenStorage } from './unwritten-storage.ts'
 
 /** A page that the browser has just opened and that waits for the host. */
 export interface NewPage {
@@ -60,7 +61,12 @@ async function followLinks(devtools: Devtools, session: DevtoolsSession, onLink:
 export async function preparePage(
   { browser, session, targetId }: NewPage,
   options: WindowOptions,
-  { bridge, hasOwnEdges, memory }: { bridge: BridgeTransport; hasOwnEdges: boolean; memory: PageMemory },
+  {
+    bridge,
+    hasOwnEdges,
+    memory,
+    unwritten,
+  }: { bridge: BridgeTransport; hasOwnEdges: boolean; memory: PageMemory; unwritten: UnwrittenStorage },
   listeners: PageListeners,
 ): Promise<Unsubscribe> {
   const origin = originOf(options)
@@ -127,7 +133,7 @@ export async function preparePage(
   }
   await Promise.all([
     bridge.connect(connection),
-    keepMemory(session, origin, memory),
+    keepMemory(session, origin, memory, origin === PAGE_ORIGIN ? unwritten : undefined),
     followLinks(browser.devtools, session, (address) => isOwn(address) || listeners.onOutsideAddress(address)),
     session.send('Inspector.enable'),
     session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),

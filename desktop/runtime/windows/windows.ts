@@ -8,6 +8,7 @@ import { createAppWindow, type WindowSurroundings } from './app-window.ts'
 import { type NewPage, originOf } from './page-session.ts'
 import type { DesktopWindows } from './desktop.ts'
 import { namedAfter } from './places.ts'
+import type { UnwrittenStorage } from './unwritten-storage.ts'
 import type { WindowFrames } from './window-frame.ts'
 
 export interface WindowsOptions {
@@ -15,6 +16,7 @@ export interface WindowsOptions {
   browser(): Promise<BrowserProcess>
   pages: HostPageServer
   bridge: BridgeTransport
+  unwritten: UnwrittenStorage
   frames: WindowFrames
   monitors: DesktopWindows['monitors']
   openExternal(address: string): void
@@ -156,6 +158,7 @@ export function createWindows(options: WindowsOptions): HostWindows {
         openPage,
         displays,
         bridge: options.bridge,
+        unwritten: options.unwritten,
         frames: options.frames,
         openExternal: options.openExternal,
         decideClose: (name, hasPage) => closeDecisions.get(name)?.(hasPage) ?? 'close',

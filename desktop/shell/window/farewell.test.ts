@@ -1,18 +1,21 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Handlers } from '../../../shared/bridge/define.ts'
+import { media } from '../../../shared/bridge/media.ts'
 import { createFarewell } from './farewell.ts'
+import { createRunningWork, type Work } from './running-work.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-function open({ isPageReady = true, isBurning = false, givesBurnUp = true } = {}) {
+function open({ isPageReady = true, running = [] as Work[], givesUp = true } = {}) {
   const happened: string[] = []
   const farewell = createFarewell({
     mainWindow: { isPageReady, bringForward: async () => void happened.push('window forward') },
     ask: () => void happened.push('asked'),
-    isBurning: () => isBurning,
-    async givesBurnUp() {
-      happened.push('asked about the burn')
-      return givesBurnUp
+    running: () => running,
+    async givesUp(work) {
+      happened.push(`asked about ${work.join(', ')}`)
+      return givesUp
     },
     onStay: () => void happened.push('stays'),
   })
@@ -23,6 +26,7 @@ test.each([
   ['has nothing to lose', ['go'], ['asked', 'end']],
   ['asks its player, who gives the draft up', ['asking', 'go'], ['asked', 'window forward', 'end']],
   ['asks its player, who stays', ['asking', 'staying'], ['asked', 'window forward', 'stays']],
+  ['is posting something', ['posting'], ['asked', 'asked about posts', 'end']],
   ['hangs', [], ['asked', 'end']],
 ] as const)('a page that %s', async (_, answers, expected) => {
   const { happened, farewell, end } = open()
@@ -39,15 +43,24 @@ test('without a page nobody is asked', () => {
 })
 
 test.each([
-  [true, ['asked about the burn', 'end']],
-  [false, ['asked about the burn', 'stays', 'window forward']],
-])(
-  'captions that are being drawn into a clip are only given up when the player says so: %s',
-  async (says, expected) => {
-    const { happened, farewell, end } = open({ isPageReady: false, isBurning: true, givesBurnUp: says })
-    farewell.before(end)
-    farewell.before(end)
-    await vi.advanceTimersByTimeAsync(0)
-    expect(happened).toEqual(expected)
-  },
-)
+  [true, ['asked about uploads, captions', 'end']],
+  [false, ['asked about uploads, captions', 'stays', 'window forward']],
+])('what is running is only given up when the player says so, asked once: %s', async (givesUp, expected) => {
+  const { happened, farewell, end } = open({ isPageReady: false, running: ['uploads', 'captions'], givesUp })
+  farewell.before(end)
+  farewell.before(end)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(happened).toEqual(expected)
+})
+
+const fail = () => Promise.reject(new Error('disk full'))
+
+test('what a page asked for counts as running until it has ended, also by failing', async () => {
+  const work = createRunningWork()
+  const handlers = { trimClip: fail, getClips: fail } as unknown as Handlers<typeof media>
+  const { trimClip, getClips } = work.listed(media, handlers)
+  const requests = Promise.allSettled([trimClip('a', 0, 1), trimClip('b', 0, 1), getClips()])
+  expect(work.list()).toEqual(['edits'])
+  await requests
+  expect(work.list()).toEqual([])
+})

@@ -1,12 +1,13 @@
 import type { EndAnswer } from '../../../shared/bridge/window-controls.ts'
 import type { MainWindow } from './main-window.ts'
+import type { Work } from './running-work.ts'
 
 /** A page that works has answered within this time whether it has something to ask. */
 const ANSWER_MS = 1000
 
 /**
- * Asks the player before something ends Kestova, and with it what is not saved yet. The page asks about its texts, then the
- * host about captions that are being drawn.
+ * Asks the player before something ends Kestova, and with it what is not finished. The page asks about its texts, then the
+ * host once about all that is still running.
  */
 export interface Farewell {
   /**
@@ -21,16 +22,15 @@ export interface Farewell {
 export function createFarewell({
   mainWindow,
   ask,
-  isBurning,
-  givesBurnUp,
+  running,
+  givesUp,
   onStay,
 }: {
   mainWindow: Pick<MainWindow, 'isPageReady' | 'bringForward'>
   ask: () => void
-  /** Captions are being drawn into a clip. */
-  isBurning: () => boolean
+  running: () => readonly Work[]
   /** Asks the player whether Kestova may end all the same. */
-  givesBurnUp: () => Promise<boolean>
+  givesUp: (work: readonly Work[]) => Promise<boolean>
   /** The player wants Kestova to go on. */
   onStay: () => void
 }): Farewell {
@@ -43,23 +43,23 @@ export function createFarewell({
     onStay()
   }
 
-  async function askAboutBurn() {
+  async function askAbout(work: readonly Work[]) {
     isAsking = true
     try {
-      if (await givesBurnUp()) return
+      if (await givesUp(work)) return
       stay()
       await mainWindow.bringForward()
     } catch (error) {
-      console.warn('[captions] could not ask about the burn that the end of Kestova stops', error)
+      console.warn('[shell] could not ask about the work that the end of Kestova stops', error)
     } finally {
       isAsking = false
     }
   }
 
-  async function proceed() {
+  async function proceed(work = running()) {
     clearTimeout(patience)
     if (isAsking) return // the answer counts for the newest wish
-    if (isBurning()) await askAboutBurn()
+    if (work.length > 0) await askAbout(work)
     const end = wanted
     wanted = undefined
     end?.()
@@ -75,6 +75,7 @@ export function createFarewell({
     },
     async answer(answer) {
       if (answer === 'go') return proceed()
+      if (answer === 'posting') return proceed([...new Set<Work>(['posts', ...running()])])
       if (answer === 'staying') return stay()
       clearTimeout(patience)
       await mainWindow.bringForward()

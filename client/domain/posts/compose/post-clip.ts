@@ -1,6 +1,18 @@
 import { watch } from 'vue'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { takeGuestResume } from '../../../core/session/sign-in-routes.ts'
+import type { CloudClip } from '../../cloud/index.ts'
+import type { GameChoice } from '../../games/game-pick.ts'
+
+/** The post of one clip of the cloud, as `PostClipSheet` shows it. */
+export interface ClipPostDraft {
+  readonly clip: CloudClip
+  caption: string
+  title: string
+  includeTitle: boolean
+  game?: GameChoice
+  coverSeconds?: number | undefined
+}
 
 const ACTION = 'post-clip'
 

@@ -1,16 +1,16 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { LibraryClip } from '../../../../shared/records/library.ts'
-import { productEvents } from '../../../core/analytics/product-events.ts'
+import { watchPlayer } from '../../../core/service/http.ts'
 import { useGuestGate } from '../../../core/session/guest-gate.ts'
-import { onSessionEnd } from '../../../core/session/teardown.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { megabytes, megabytesRoundedUp, type StorageUse } from '../../../domain/captures/formats.ts'
 import { isClip, isVod, type LibraryItem } from '../../../domain/captures/items.ts'
 import { type CloudClip, MAX_CLIP_SEC, MAX_POST_BYTES } from '../../../domain/cloud/index.ts'
 import { pickOfDetected } from '../../../domain/games/game-pick.ts'
-import { postClipAction } from '../../../domain/posts/compose/post-clip.ts'
+import { type ClipPostDraft, postClipAction } from '../../../domain/posts/compose/post-clip.ts'
 import type { PostStatus } from '../../../domain/posts/compose/post-details.ts'
+import { useOutbox } from '../../../domain/posts/outbox.ts'
 import { postOnce } from '../../../domain/posts/post-once.ts'
 import { usePostsApi } from '../../../domain/posts/posts-api.ts'
 import { type CloudActions, STATUS_NO_ROOM } from '../cloud/cloud-actions.ts'
@@ -19,9 +19,16 @@ import type { Questions } from '../dialogs/questions.ts'
 import type { LocalCaptures } from '../disk/local-captures.ts'
 import type { FileEdits } from '../editing/file-edits.ts'
 import type { Viewer } from '../editing/viewer.ts'
-import { failedPostsOf, wordsOf } from './failed-posts.ts'
-import { sendClip, sendScreenshot, titleOf, type CapturePost, type PostOutcome } from './send-post.ts'
-import { useStagedUploads } from './staged-uploads.ts'
+import {
+  sendClip,
+  sendScreenshot,
+  titleOf,
+  type CapturePost,
+  type PostOutcome,
+  type PostRefusal,
+  type PostWords,
+} from './send-post.ts'
+import { type StagedUpload, useStagedUploads } from './staged-uploads.ts'
 
 /** Recordings are a little longer than requested, because they end with a whole frame. */
 const LENGTH_TOLERANCE_SEC = 1
@@ -36,14 +43,8 @@ interface PostComposerOptions {
   cloudActions: CloudActions
 }
 
-/** Posts that failed after their dialog was closed. They are opened again as they were written, on any page. */
-const unsent = shallowRef<readonly CapturePost[]>([])
-/** The player whose stored failed posts were already added to `unsent`. */
-let broughtBackFor: string | undefined
-onSessionEnd('unsent posts', () => {
-  unsent.value = []
-  broughtBackFor = undefined
-})
+/** `id` is that of its capture, which the library may not have listed yet. */
+type UnsentPost = PostWords & { readonly id: string; readonly upload?: StagedUpload | undefined }
 
 /**
  * Posts captures on this PC. The clip is uploaded while the player is still writing, so that "Post" only has to publish
@@ -56,10 +57,13 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
   const gate = useGuestGate()
   const postsApi = usePostsApi()
   const uploads = useStagedUploads(local)
+  const outbox = useOutbox()
 
   const draft = shallowRef<CapturePost>()
   /** The clip that is being posted, if it is only in the cloud. */
-  const cloudClip = shallowRef<{ record: CloudClip; item: LibraryItem }>()
+  const cloudClip = shallowRef<CloudClip>()
+  /** Posts that could not be sent. They are opened again as they were written, once no other one is open. */
+  const unsent = shallowRef<readonly UnsentPost[]>([])
   const storage = shallowRef<StorageUse>()
   /** Ids of captures that are being posted, even if the dialog is closed. */
   const sending = ref<readonly string[]>([])
@@ -97,7 +101,7 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     draft.value = undefined
     if (!left || left.isPosting) return
     uploads.abandon(left.upload)
-    if (cloud.userId.value) failedPostsOf(cloud.userId.value).forget(left.item.id)
+    outbox.discard(left.item.id)
   }
 
   function start(item: LibraryItem) {
@@ -128,92 +132,87 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     else toast.showError(t('pages.captures.rename.failed'))
   }
 
-  async function publish(current: CapturePost, requestKey: string, isSameUser: () => boolean): Promise<PostOutcome> {
+  async function publish(current: CapturePost, requestKey: string, isSamePlayer: () => boolean): Promise<PostOutcome> {
     const { item } = current
     if (!isClip(item)) return sendScreenshot(local, item, current, requestKey)
     current.upload ??= uploads.start(item.id)
     const outcome = await sendClip(local, current.upload, current, {
       requestKey,
-      isSameUser,
+      isSamePlayer,
       onDirect: () => toast.showInfo(text('stagingFallback')),
     })
-    if (outcome.ok) current.upload = undefined // it can only be published once
+    if (outcome.status === 'ok') current.upload = undefined // it can only be published once
     // The next try needs the clip to be uploaded again.
-    if (isSameUser() && current.upload?.state === 'failed') current.upload = uploads.start(item.id)
+    if (isSamePlayer() && current.upload?.state === 'failed') current.upload = uploads.start(item.id)
     return outcome
   }
 
-  async function send(current: CapturePost, isSameUser: () => boolean): Promise<PostOutcome> {
+  async function send(current: CapturePost): Promise<PostOutcome> {
+    const isSamePlayer = watchPlayer()
     await renaming
     const { item } = current
     const caption = current.caption.trim()
     const thing = { id: `capture ${item.id}`, version: `${item.mediaUrl} ${isClip(item) && item.muted}` }
     const words = isClip(item) ? { caption, title: titleOf(current) ?? '' } : { caption }
-    const outcome = await postOnce(thing, words, (requestKey) => publish(current, requestKey, isSameUser))
-    return outcome ?? { ok: false, status: 0 }
+    const outcome = await postOnce(thing, words, (requestKey) => publish(current, requestKey, isSamePlayer))
+    return outcome ?? { status: 'error' }
   }
 
   function onPosted(current: CapturePost) {
-    productEvents.postPublished('desktop_library', isClip(current.item) ? 1 : 0)
     toast.showSuccess(text(isClip(current.item) ? 'successClip' : 'successSnip'))
     if (draft.value === current) {
       draft.value = undefined
       viewer.close()
     }
-    void Promise.all([refreshStorage(), cloud.load()])
+    void refreshStorage()
   }
 
-  function onRefused(current: CapturePost, { status, textKey, message }: PostOutcome & { ok: false }) {
+  function onRefused(current: CapturePost, { status, textKey, message }: PostRefusal) {
     toast.showError(textKey ? text(textKey) : (message ?? text('error')))
-    if (status === STATUS_NO_ROOM) void refreshStorage()
-    if (draft.value !== current) unsent.value = [...unsent.value, current]
+    if (status === 'no-room') void refreshStorage()
+    if (draft.value !== current) unsent.value = [...unsent.value, { ...current, id: current.item.id }]
   }
 
   async function post() {
     const current = draft.value
     if (!current || current.isPosting) return
-    const userId = cloud.userId.value
-    const isSameUser = () => userId === cloud.userId.value
+    const { item, caption, includeTitle, game, coverSeconds } = current
     current.isPosting = true
-    sending.value = [...sending.value, current.item.id]
-    const outcome = await send(current, isSameUser)
-    sending.value = sending.value.filter((id) => id !== current.item.id)
+    sending.value = [...sending.value, item.id]
+    const outcome = await outbox.send({
+      id: item.id,
+      form: 'capture',
+      draft: { caption, includeTitle, game, coverSeconds } satisfies PostWords,
+      clipCount: isClip(item) ? 1 : 0,
+      publish: () => send(current),
+    })
+    sending.value = sending.value.filter((id) => id !== item.id)
     current.isPosting = false
-    if (userId && outcome.ok) failedPostsOf(userId).forget(current.item.id)
-    else if (userId) failedPostsOf(userId).keep(wordsOf(current))
-    if (!isSameUser()) return
-    if (outcome.ok) onPosted(current)
-    else onRefused(current, outcome)
+    if (outcome?.status === 'ok') onPosted(current)
+    else if (outcome) onRefused(current, outcome)
   }
 
-  watch(
-    [cloud.userId, local.loading],
-    ([userId, isLoading]) => {
-      if (!userId || isLoading || broughtBackFor === userId) return
-      broughtBackFor = userId
-      const items = [...local.clips.value, ...local.screenshots.value]
-      unsent.value = failedPostsOf(userId)
-        .list()
-        .flatMap(({ id, ...words }) => {
-          const item = items.find((each) => each.id === id)
-          return item ? [reactive({ ...words, item, upload: undefined, isPosting: false })] : []
-        })
-    },
-    { immediate: true },
-  )
-  watch(
-    [unsent, draft],
-    ([[first, ...others], open]) => {
-      if (!first || open) return
-      draft.value = first
-      unsent.value = others
-    },
-    { immediate: true },
-  )
-  watch(cloud.userId, () => {
+  function forget() {
     close()
     cloudClip.value = undefined
-  })
+    unsent.value = []
+  }
+  watch(cloud.userId, (_, before) => before && forget(), { flush: 'sync' })
+  outbox.recall<PostWords>('capture', (words, id) => (unsent.value = [...unsent.value, { ...words, id }]))
+  outbox.recall<ClipPostDraft>('clip', ({ clip }) => (cloudClip.value ??= clip))
+  watch(
+    [unsent, draft, cloudClip, local.clips, local.screenshots],
+    () => {
+      if (unsent.value.length === 0 || draft.value || cloudClip.value) return
+      const items = new Map([...local.clips.value, ...local.screenshots.value].map((item) => [item.id, item]))
+      const next = unsent.value.find(({ id }) => items.has(id))
+      const item = next && items.get(next.id)
+      if (!item) return
+      unsent.value = unsent.value.filter((each) => each !== next)
+      draft.value = reactive({ upload: undefined, ...next, item, isPosting: false })
+    },
+    { immediate: true },
+  )
   onScopeDispose(close)
 
   const status = computed<PostStatus | undefined>(() => {
@@ -243,7 +242,7 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     request(item: LibraryItem) {
       const record = item.filePath ? undefined : cloud.recordOf(item)
       if (!record || !cloud.entryOf(item)?.postable) return start(item)
-      if (gate.requireAccount('post', postClipAction(item.id))) cloudClip.value = { record, item }
+      if (gate.requireAccount('post', postClipAction(item.id))) cloudClip.value = record
     },
   }
 }

@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { UploadResult } from '../../../../shared/records/library.ts'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { forgetUser } from '../../../core/session/teardown.ts'
 import { clipWith } from '../test-items.ts'
 import { openPage, signIn, stored, toasts } from '../test-page.ts'
@@ -114,6 +115,7 @@ test('if another player signs in while a clip is uploading, no post is made', as
   let arrive!: (answer: UploadResult) => void
   const { calls, composer, page } = await compose({ stage: [new Promise((resolve) => (arrive = resolve))] })
   const posting = composer.post()
+  useAuthenticationStore().clearStore()
   signIn('grace')
   arrive(STAGED)
   await posting

@@ -7,21 +7,27 @@ import { STATUS_NO_ROOM } from '../cloud/cloud-actions.ts'
 import type { LocalCaptures } from '../disk/local-captures.ts'
 import type { StagedUpload } from './staged-uploads.ts'
 
-/** A post as the player has written it. */
-export interface CapturePost {
-  item: LibraryItem
+/** What the player has written and chosen. */
+export interface PostWords {
   caption: string
   includeTitle: boolean
   game: GameChoice
   coverSeconds: number | undefined
+}
+
+export interface CapturePost extends PostWords {
+  item: LibraryItem
   upload: StagedUpload | undefined
   isPosting: boolean
 }
 
-/** The result of posting. If it failed, with the reason: a text from `pages.captures.upload`, or the host's own. */
-export type PostOutcome =
-  | { ok: true; post?: Pick<Post, 'postId'> }
-  | { ok: false; status: number; textKey?: string; message?: string }
+/** Why there is no post: a text from `pages.captures.upload`, or the host's own. */
+export interface PostRefusal {
+  status: 'no-room' | 'error'
+  textKey?: string
+  message?: string
+}
+export type PostOutcome = { status: 'ok'; post?: Pick<Post, 'postId'> } | PostRefusal
 
 const MUTE_FAILED = 'mute-strip-failed'
 const textKeys: Readonly<Record<string, string>> = {
@@ -29,19 +35,19 @@ const textKeys: Readonly<Record<string, string>> = {
   'clip-too-large': 'clipTooLarge',
 }
 
-const refused = (textKey: string, status = 0): PostOutcome => ({ ok: false, status, textKey })
-const OUT_OF_STORAGE = refused('outOfStorage', STATUS_NO_ROOM)
+const refused = (textKey: string): PostOutcome => ({ status: 'error', textKey })
+const OUT_OF_STORAGE: PostOutcome = { status: 'no-room', textKey: 'outOfStorage' }
 
 /** Whether a message is meant for players. The service's are, network errors aren't. */
 const isSentence = (text: string, status: number) => status > 0 && text !== '' && !/^\s*[[{<]/.test(text)
 
 function outcomeOf(answer: UploadResult | undefined): PostOutcome {
-  if (answer?.ok) return { ok: true, ...(answer.postId && { post: { postId: answer.postId } }) }
+  if (answer?.ok) return { status: 'ok', ...(answer.postId && { post: { postId: answer.postId } }) }
   const { status = 0, message = '' } = answer ?? {}
   if (status === STATUS_NO_ROOM) return OUT_OF_STORAGE
   const textKey = textKeys[message]
-  if (textKey) return refused(textKey, status)
-  return { ok: false, status, ...(isSentence(message, status) && { message }) }
+  if (textKey) return refused(textKey)
+  return { status: 'error', ...(isSentence(message, status) && { message }) }
 }
 
 const answered = (call: Promise<UploadResult> | undefined) => Promise.resolve(call).catch(() => undefined)
@@ -70,13 +76,13 @@ export async function sendClip(
   local: LocalCaptures,
   upload: StagedUpload,
   draft: CapturePost,
-  { requestKey, isSameUser, onDirect }: { requestKey: string; isSameUser: () => boolean; onDirect: () => void },
+  { requestKey, isSamePlayer, onDirect }: { requestKey: string; isSamePlayer: () => boolean; onDirect: () => void },
 ): Promise<PostOutcome> {
   await upload.ended
   const clip = draft.item as LibraryClip
   const title = titleOf(draft)
   const texts = [draft.caption, title, draft.coverSeconds, gameRefOf(draft.game), requestKey] as const
-  if (upload.uploadId && isSameUser()) {
+  if (upload.uploadId && isSamePlayer()) {
     const answer = await answered(local.publishStagedClip(upload.uploadId, ...texts))
     if (!answer || answer.ok || answer.uploadId) {
       upload.uploadId = answer?.uploadId ?? upload.uploadId
@@ -84,7 +90,7 @@ export async function sendClip(
     }
     Object.assign(upload, { state: 'failed', uploadId: undefined, failure: answer })
   }
-  const reason = isSameUser() ? reasonAgainstDirect(clip, upload) : refused('error')
+  const reason = isSamePlayer() ? reasonAgainstDirect(clip, upload) : refused('error')
   if (reason) return reason
   onDirect()
   return outcomeOf(await answered(local.uploadClip(clip.filePath, ...texts)))

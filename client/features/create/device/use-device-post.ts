@@ -1,15 +1,13 @@
 import { useObjectUrl } from '@vueuse/core'
 import { computed, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
-import { productEvents } from '../../../core/analytics/product-events.ts'
-import { watchPlayer } from '../../../core/service/http.ts'
 import { pictureAsJpeg } from '../../../core/service/picture-as-jpeg.ts'
 import { withoutTraces } from '../../../core/service/without-traces.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { contentHash } from '../../../domain/library/upload/upload-files.ts'
 import { type DevicePostFailure, MAX_DIRECT_POST_BYTES } from '../../../domain/cloud/index.ts'
+import { useOutbox } from '../../../domain/posts/outbox.ts'
 import { postOnce } from '../../../domain/posts/post-once.ts'
-import type { Post } from '../../../domain/posts/post.ts'
 import { usePostsApi } from '../../../domain/posts/posts-api.ts'
 
 const VIDEO_TYPES = new Set(['video/mp4', 'video/webm', 'video/ogg', 'video/quicktime'])
@@ -26,13 +24,23 @@ const failureKeys: Readonly<Record<DevicePostFailure, string>> = {
   error: 'social.postFromLibrary.failed',
 }
 
+/** A page can't open a file again by itself, so only its name waits with the text. */
+interface DeviceDraft {
+  readonly caption: string
+  readonly name: string
+}
+
 /** Posts a file from this device directly, without the cloud library. */
-export function useDevicePost(onPosted: (post: Post) => void) {
+export function useDevicePost() {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const { createPostFromDevice } = usePostsApi()
+  const outbox = useOutbox()
 
+  let id: string = crypto.randomUUID()
   const file = shallowRef<File>()
+  /** The file of a post that an earlier visit could not send, until the player picks it again. */
+  const missingFile = ref<string>()
   const preview = useObjectUrl(file)
   const caption = ref('')
   /** Undefined while nothing is being sent. */
@@ -46,41 +54,58 @@ export function useDevicePost(onPosted: (post: Post) => void) {
     const taken = isTaken ? chosen : isOtherPicture(chosen) ? await pictureAsJpeg(chosen) : undefined
     if (!taken) return toast.showError(t(failureKeys.unsupported))
     file.value = taken
-    caption.value = ''
+    if (missingFile.value === undefined) caption.value = ''
+    missingFile.value = undefined
   }
 
   function cancel() {
-    if (percent.value === undefined) file.value = undefined
+    if (percent.value !== undefined) return
+    outbox.discard(id)
+    id = crypto.randomUUID()
+    file.value = undefined
+    missingFile.value = undefined
   }
+
+  outbox.recall<DeviceDraft>('device', (left, leftId) => {
+    if (file.value || missingFile.value !== undefined) return
+    id = leftId
+    caption.value = left.caption
+    missingFile.value = left.name
+  })
 
   const onProgress = (share: number) => (percent.value = Math.round(share * 100))
 
-  async function send(chosen: File) {
+  async function publish(chosen: File) {
     const { name, size, lastModified } = chosen
     // Recognises the file by its content, because phones give it another name and time whenever it is chosen.
     const thing = { id: `file ${(await contentHash(chosen)) ?? [name, size, lastModified]}` }
     const words = caption.value.trim()
-    return postOnce(thing, { caption: words }, async (requestKey) => {
+    const answer = await postOnce(thing, { caption: words }, async (requestKey) => {
       const sent = await withoutTraces(chosen).catch((error: unknown) => console.warn('Error reading a file:', error))
       if (!sent) return { status: 'unsupported' as const }
-      const answer = await createPostFromDevice(sent, words, onProgress, requestKey)
-      return answer.status === 'ok' ? { ...answer, post: answer.data } : answer
+      const made = await createPostFromDevice(sent, words, onProgress, requestKey)
+      return made.status === 'ok' ? { ...made, post: made.data } : made
     })
+    return answer ?? { status: 'error' as const }
   }
 
   async function post() {
-    if (!file.value || percent.value !== undefined) return
+    const chosen = file.value
+    if (!chosen || percent.value !== undefined) return
     percent.value = 0
-    const isSamePlayer = watchPlayer()
-    const answer = (await send(file.value)) ?? { status: 'error' }
+    const answer = await outbox.send({
+      id,
+      form: 'device',
+      draft: { caption: caption.value, name: chosen.name } satisfies DeviceDraft,
+      clipCount: isVideo.value ? 1 : 0,
+      publish: () => publish(chosen),
+    })
     percent.value = undefined
-    if (!isSamePlayer()) return
-    if (answer.status !== 'ok') return toast.showError(t(failureKeys[answer.status]))
-    productEvents.postPublished('device', isVideo.value ? 1 : 0)
-    toast.showSuccess(t(isVideo.value ? 'social.postFromLibrary.clipPosted' : 'social.postFromLibrary.posted'))
-    onPosted(answer.data)
+    if (answer && answer.status !== 'ok') return toast.showError(t(failureKeys[answer.status]))
+    if (answer)
+      toast.showSuccess(t(isVideo.value ? 'social.postFromLibrary.clipPosted' : 'social.postFromLibrary.posted'))
     cancel()
   }
 
-  return { file, preview, isVideo, caption, percent, choose, cancel, post }
+  return { file, missingFile, preview, isVideo, caption, percent, choose, cancel, post }
 }
