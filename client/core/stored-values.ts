@@ -31,3 +31,11 @@ export function forgetStored(key: string) {
     // It was never kept.
   }
 }
+
+export function storedKeys(start: string): readonly string[] {
+  try {
+    return Object.keys(localStorage).filter((key) => key.startsWith(start))
+  } catch {
+    return []
+  }
+}

@@ -1,5 +1,5 @@
 import { useEventListener } from '@vueuse/core'
-import { computed, inject, onScopeDispose, reactive, ref, watch } from 'vue'
+import { computed, inject, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { matchedRouteKey, useRouter, type RouteLocationNormalized } from 'vue-router'
 import { isPhone } from '../build.ts'
 import { canShowSettings } from './route-meta.ts'
@@ -13,13 +13,27 @@ interface DraftGuardOptions {
   saving?(): Promise<unknown> | undefined
   /** Another address of the same page, at which the draft stays. */
   staysAt?(to: RouteLocationNormalized): boolean
+  /** The question has no words of its own, so it is asked once for all such drafts that go together. */
+  isPlain?: boolean
 }
 
 type Leave = () => unknown
 export type DraftGuard = ReturnType<typeof useDraftGuard>
 
+interface OpenEditor {
+  readonly isPlain: boolean
+  /** It goes with its page. */
+  readonly isOnPage: boolean
+  leave(go: Leave): unknown
+  mustWait(): boolean
+  /** Its player has to be asked now. */
+  isAtRisk(): boolean
+  giveUp(): void
+  resume(): void
+}
+
 /** Of all open editors, the newest last. */
-const guards = new Set<{ leave(go: Leave): unknown; mustWait(): boolean; resume(): void }>()
+const guards = new Set<OpenEditor>()
 
 /** What hears that the player keeps a draft, and so doesn't leave. */
 let onStay: Leave | undefined
@@ -89,8 +103,11 @@ export function useDraftGuard({
   discard,
   saving = () => undefined,
   staysAt = () => false,
+  isPlain = false,
 }: DraftGuardOptions) {
   const isOpen = ref(false)
+  /** The drafts that the question is about. */
+  const asked = shallowRef<readonly OpenEditor[]>([])
   /** What the player wants to do. While the question is open, the newest wish counts. */
   let wanted: Leave | undefined
   /**
@@ -127,34 +144,54 @@ export function useDraftGuard({
     await untilSaved()
   }
 
-  async function leave(go: Leave) {
+  /** `goesToo` tells which other editors go at the same time. */
+  async function leave(go: Leave, goesToo: (editor: OpenEditor) => boolean = () => false) {
     if (wanted && !isOpen.value) return
     wanted = go
     if (saving()) await untilSaved()
     if (wanted !== go) return
-    if (isDirty() && !isGivenUp) isOpen.value = true
-    else proceed()
+    if (!isDirty() || isGivenUp) return proceed()
+    const isAlike = (other: OpenEditor) => isPlain && other.isPlain && other.isAtRisk() && goesToo(other)
+    asked.value = [...guards].filter((other) => other === editor || isAlike(other))
+    isOpen.value = true
   }
 
   const mustWait = () => !isGivenUp && (isDirty() || saving() !== undefined)
-  if (inject(matchedRouteKey, undefined)) guardPage((to) => mustWait() && !staysAt(to), leave)
+  const isOnPage = inject(matchedRouteKey, undefined) !== undefined
+  if (isOnPage)
+    guardPage(
+      (to) => mustWait() && !staysAt(to),
+      (go) => leave(go, (other) => other.isOnPage),
+    )
   if (!isPhone()) useEventListener(window, 'beforeunload', (event) => mustWait() && event.preventDefault())
   onScopeDispose(keep)
 
   const guard = reactive({
     /** The question is open; hidden, it keeps the draft. */
     isAsking: computed({ get: () => isOpen.value, set: (isShown) => isShown || stay() }),
+    /** How many drafts it is about. */
+    count: computed(() => asked.value.length),
     /** Does it at once, or when the player has given the draft up. */
-    leave,
+    leave: (go: Leave) => leave(go),
     keep: stay,
     drop() {
-      isGivenUp = true
-      discard?.()
+      for (const draft of asked.value) draft.giveUp()
       proceed()
     },
   })
-  const entry = { leave, mustWait, resume }
-  guards.add(entry)
-  onScopeDispose(() => guards.delete(entry))
+  const editor: OpenEditor = {
+    isPlain,
+    isOnPage,
+    leave: (go) => leave(go, () => true),
+    mustWait,
+    isAtRisk: () => isDirty() && !isGivenUp && !saving(),
+    giveUp() {
+      isGivenUp = true
+      discard?.()
+    },
+    resume,
+  }
+  guards.add(editor)
+  onScopeDispose(() => guards.delete(editor))
   return guard
 }

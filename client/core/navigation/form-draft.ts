@@ -7,7 +7,7 @@ export const askingForm = computed(() => [...guards].find(({ isAsking }) => isAs
 
 /** A `useDraftGuard` for forms that need no words of their own, nor a `DraftQuestion` in their template. */
 export function useFormDraft(options: Parameters<typeof useDraftGuard>[0]): DraftGuard {
-  const guard = useDraftGuard(options)
+  const guard = useDraftGuard({ ...options, isPlain: true })
   guards.add(guard)
   onScopeDispose(() => guards.delete(guard))
   return guard

@@ -8,7 +8,7 @@ import type { ReadResult } from './page.ts'
  * - Log it and go on without an answer: `orNull`, `isDone`, or `quietly` for any other value. `logged` still rejects.
  * - Show on the screen why there is nothing: `readResult` and `findResult`. For calls that have logged their failure
  *   themselves, `settled` and `unlessNull`.
- * - Try once more: `retryOnce…`.
+ * - Try once more: `retryOnce…`, or `unlessMade` where the service refuses what is done already.
  * - Delete something, although it may be gone already: `isGone`, or `untilGone`, which rejects.
  */
 
@@ -120,6 +120,33 @@ export function isAnswerLost(error: unknown): boolean {
  */
 export const retryOnceWhenLost = retryOnceWhen(isAnswerLost)
 
+interface MadeOptions<Made> {
+  /** How the service refuses a change that is made already. */
+  refusal?: 404 | 409
+  /** What the first try would have answered. */
+  answer?: () => Made | Promise<Made>
+}
+
+/**
+ * Makes a change, and asks once more when the answer is lost. If the service then refuses because there is nothing left
+ * to do, the first try was carried out. When it refuses the first time, the change fails.
+ */
+export function unlessMade<Answer, Made = void>(
+  change: () => Promise<Answer>,
+  { refusal = 409, answer = () => undefined as Made }: MadeOptions<Made> = {},
+): Promise<Answer | Made> {
+  let isRepeated = false
+  return retryOnceWhenLost(async () => {
+    try {
+      return await change()
+    } catch (error) {
+      if (isRepeated && httpStatusOf(error) === refusal) return answer()
+      isRepeated = true
+      throw error
+    }
+  })
+}
+
 /** A deletion that finds nothing has succeeded: an earlier try was carried out, and only its answer was lost. */
 export async function unlessGone(deletion: Promise<unknown>): Promise<void> {
   try {
@@ -134,7 +161,10 @@ export const untilGone = (remove: () => Promise<unknown>) => unlessGone(retryOnc
 
 export const isGone = (remove: () => Promise<unknown>, failure: string) => isDone(untilGone(remove), failure)
 
-/** Waits for a change. If its answer is lost, `findDone` looks up whether the service has made it after all. */
+/**
+ * Waits for a change that must not be asked for twice. If its answer is lost, `findDone` looks up whether the service
+ * has made it after all.
+ */
 export async function unlessDone<Answer, Done>(
   change: Promise<Answer>,
   findDone: () => Promise<Done | undefined>,

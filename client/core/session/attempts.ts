@@ -67,8 +67,8 @@ export function beginAttempt(thing: string, wantedNow: object, keptDays = 1): At
 }
 
 /**
- * Creates something once, with its latest contents. If an earlier attempt has created it with older ones, it is
- * changed.
+ * Creates something once, with its latest contents. If an earlier attempt has created it with older ones, it is changed.
+ * `thing` names a single draft, which another tab may still show afterwards; so the attempt is not ended.
  */
 export async function makeOnce<Wanted extends object>(
   thing: string,
@@ -79,5 +79,4 @@ export async function makeOnce<Wanted extends object>(
   const attempt = beginAttempt(thing, wanted)
   const { id } = await retryOnceWhenLost(() => create(wanted, attempt.requestKey))
   if (attempt.hasVaried) await update(id, wanted)
-  attempt.end()
 }

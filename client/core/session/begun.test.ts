@@ -7,42 +7,109 @@ import { useBegun } from './begun.ts'
 const DAY_MS = 24 * 60 * 60_000
 
 beforeEach(() => {
+  localStorage.clear()
   setActivePinia(createPinia())
   vi.useFakeTimers()
 })
 afterEach(() => void vi.useRealTimers())
 
+const signIn = (userId: string) => useAuthenticationStore().setCurrentUser({ userId, displayName: userId })
+
 /** A player opens the editor, which goes by `close`, or with the whole program. */
 function open(userId: string) {
-  useAuthenticationStore().setCurrentUser({ userId, displayName: userId })
+  signIn(userId)
   const scope = effectScope()
   const fields = reactive({ games: [{ name: '' }] })
-  const begun = scope.run(() => useBegun('list', () => (fields.games[0]?.name ? fields : undefined)))
-  return { fields, left: () => begun?.take(), close: () => scope.stop() }
+  const begun = scope.run(() => useBegun('list', () => (fields.games[0]?.name ? fields : undefined)))!
+  return {
+    left: begun.take,
+    giveUp: begun.forget,
+    id: begun.requestKey,
+    close: () => scope.stop(),
+    async write(name: string) {
+      fields.games[0]!.name = name
+      await nextTick()
+    },
+  }
 }
+const games = (name: string) => ({ games: [{ name }] })
 
-async function writeAndLose() {
-  open('ann').fields.games[0]!.name = 'Saltmere'
-  await nextTick()
+/** What was stored meanwhile reaches the other tabs. */
+async function tell(act: () => unknown) {
+  const before = { ...localStorage }
+  await act()
+  for (const key of new Set([...Object.keys(before), ...Object.keys(localStorage)])) {
+    const newValue = localStorage.getItem(key)
+    if (newValue !== (before[key] ?? null)) window.dispatchEvent(new StorageEvent('storage', { key, newValue }))
+  }
 }
 
 test('what was begun when the machine was shut down is there again, once, and for its player alone', async () => {
-  await writeAndLose()
-  expect(open('bo').left()).toBeUndefined()
+  await open('ann').write('Saltmere')
+  const other = open('bo')
+  expect(other.left()).toBeUndefined()
+  other.close()
   const again = open('ann')
-  expect([again.left(), again.left()]).toEqual([{ games: [{ name: 'Saltmere' }] }, undefined])
+  expect([again.left(), again.left()]).toEqual([games('Saltmere'), undefined])
   again.close()
   expect(open('ann').left()).toBeUndefined()
 })
 
 test('what an editor could not take, as it failed to load, still waits', async () => {
-  await writeAndLose()
+  await open('ann').write('Saltmere')
   open('ann').close()
   expect(open('ann').left()).toBeDefined()
 })
 
 test('a day later the player begins anew', async () => {
-  await writeAndLose()
+  await open('ann').write('Saltmere')
   vi.advanceTimersByTime(DAY_MS)
   expect(open('ann').left()).toBeUndefined()
+})
+
+test('an editor that goes because the session has ended leaves its draft', async () => {
+  const editor = open('ann')
+  await editor.write('Saltmere')
+  useAuthenticationStore().clearStore()
+  await editor.write('') // as stores are emptied
+  editor.giveUp()
+  editor.close()
+  expect(open('ann').left()).toEqual(games('Saltmere'))
+})
+
+test('a draft that is open in two tabs is one until it is changed, and neither tab loses it to the other', async () => {
+  const first = open('ann')
+  await first.write('Saltmere')
+  const second = open('ann')
+  await second.write(second.left()!.games[0]!.name)
+  expect(second.id()).toBe(first.id())
+
+  await tell(second.giveUp)
+  expect(open('ann').left()).toEqual(games('Saltmere'))
+  second.close()
+  first.close()
+  expect(open('ann').left()).toBeUndefined()
+})
+
+test('what is written after another tab has posted the draft is another one', async () => {
+  const [first, second] = [open('ann'), open('ann')]
+  await first.write('Saltmere')
+  await second.write(second.left()!.games[0]!.name)
+  const id = first.id()
+  await tell(first.close)
+  expect(second.id()).toBe(id)
+  await second.write('Saltmere and more')
+  expect(second.id()).not.toBe(id)
+})
+
+const keepAsBefore = (thing: string, userId: string, content: object) =>
+  localStorage.setItem(`kestova.begun.${thing}`, JSON.stringify({ userId, keptAt: Date.now(), content }))
+
+test('drafts of earlier versions are found in their places', async () => {
+  keepAsBefore('list', 'ann', games('Saltmere'))
+  keepAsBefore('comment drafts', 'bo', { 'POST/p1': { text: 'gg' } })
+  vi.resetModules()
+  const { newestDraft, readDraft } = await import('./kept-drafts.ts')
+  expect(newestDraft({ userId: 'ann', thing: 'list' })?.content).toEqual(games('Saltmere'))
+  expect(readDraft({ userId: 'bo', thing: 'comment drafts', id: 'POST/p1' })).toEqual({ text: 'gg' })
 })

@@ -1,62 +1,109 @@
-import { onScopeDispose, watch } from 'vue'
-import { forgetStored, readStoredJson, writeStored } from '../stored-values.ts'
+import { useEventListener, watchDebounced } from '@vueuse/core'
+import { type MaybeRefOrGetter, onScopeDispose, toValue, watch } from 'vue'
 import { useAuthenticationStore } from './auth-store.ts'
-
-/** How long an unfinished text is kept. */
-const KEPT_MS = 24 * 60 * 60_000
-
-interface Stored<Content> {
-  readonly userId: string
-  /** In epoch milliseconds. */
-  readonly keptAt: number
-  readonly content: Content
-}
-
-const placeOf = (thing: string) => `kestova.begun.${thing}`
+import { draftChange, type DraftPlace, forgetDraft, newestDraft, writeDraft } from './kept-drafts.ts'
 
 export const currentPlayer = () => useAuthenticationStore().currentUser?.userId ?? ''
 
-/** What this player left there within the last day. */
-export function readBegun<Content extends object>(thing: string, userId: string): Content | undefined {
-  const stored = readStoredJson(placeOf(thing)) as Stored<Content> | undefined
-  const isOwn = stored?.userId === userId && Date.now() - stored.keptAt < KEPT_MS
-  return isOwn ? stored.content : undefined
+interface BegunOptions {
+  /** Waits for a pause this long before it stores changes, for drafts that change many times a second. */
+  pauseMs?: number
 }
-
-export function writeBegun<Content extends object>(thing: string, userId: string, content: Content) {
-  writeStored(placeOf(thing), JSON.stringify({ userId, keptAt: Date.now(), content } satisfies Stored<Content>))
-}
-
-export const forgetBegun = (thing: string) => forgetStored(placeOf(thing))
 
 /**
- * Keeps an unfinished text in case the machine is shut down, which closes an editor without a question. `read` returns
- * the present contents; undefined when there is nothing to keep. `take` gets what was left there the last time, once.
- * `forget` is for a draft that the player has given up.
+ * Keeps an unfinished text in case the machine is shut down or the session ends, which close an editor without a
+ * question. `thing` tells what is being written. `read` returns the present contents; undefined when there is nothing
+ * to keep.
  */
-export function useBegun<Content extends object>(thing: string, read: () => Content | undefined) {
-  const userId = currentPlayer()
-  let left = readBegun<Content>(thing, userId)
+export function useBegun<Content extends object>(
+  thing: MaybeRefOrGetter<string>,
+  read: () => Content | undefined,
+  { pauseMs = 0 }: BegunOptions = {},
+) {
+  let userId = currentPlayer()
+  /** Once the session has ended or the editor has gone, the stored draft is left alone. */
+  let isPlayerHere = true
+  let place: DraftPlace | undefined
+  /** The contents that were last stored or given up, as text. */
+  let settled: string | undefined
+  let isSent = false
+  /** Another tab has posted this draft. What is written here from now on is another one. */
+  let isPosted = false
 
-  function forget() {
-    left = undefined
-    forgetBegun(thing)
+  const textNow = () => JSON.stringify(read())
+  const ownPlace = () => (place ??= { userId, thing: toValue(thing), id: crypto.randomUUID() })
+
+  /** What was posted is gone for all tabs; what was only emptied stays with those that still show it. */
+  function end() {
+    if (place && isPlayerHere) (isSent ? forgetDraft : writeDraft)(place)
+    place = undefined
+    isSent = false
   }
   function keep() {
     const content = read()
-    forget()
-    if (content) writeBegun(thing, userId, content)
+    const text = JSON.stringify(content)
+    if (!isPlayerHere || text === settled) return
+    settled = text
+    if (isPosted) place = undefined
+    isPosted = false
+    if (place?.thing !== toValue(thing)) end() // a new template has been saved, and is changed further
+    if (content) writeDraft(ownPlace(), content)
+    else end()
   }
-  watch(() => JSON.stringify(read()), keep) // whatever in it changes
-  onScopeDispose(() => {
-    if (!left) forget() // what could not be taken yet waits for the next time
-  })
-  return {
-    take() {
-      const taken = left
-      left = undefined
-      return taken
+  watchDebounced(textNow, keep, { debounce: pauseMs, maxWait: 4 * pauseMs })
+  useEventListener(window, 'pagehide', keep)
+  watch(
+    currentPlayer,
+    (now) => {
+      keep() // before the end of the session empties the editor
+      if (userId) {
+        isPlayerHere = now === userId
+        return
+      }
+      // A guest has signed in, and goes on writing.
+      end()
+      userId = now
+      settled = undefined
+      keep()
     },
-    forget,
+    { flush: 'sync' },
+  )
+  onScopeDispose(() => {
+    end()
+    isPlayerHere = false
+  })
+
+  useEventListener(window, 'storage', (event) => {
+    const change = place && draftChange(event)
+    if (!change || change.place.id !== place?.id) return
+    if (change.isPosted) isPosted = true
+    else if (JSON.stringify(change.content) !== settled) {
+      // Somebody goes on with it, or gives it up, in another tab. This one stays as it is.
+      place = settled = undefined
+      keep()
+    }
+  })
+
+  return {
+    /** What the player left there the last time, once. */
+    take(): Content | undefined {
+      const left = place ? undefined : newestDraft<Content>({ userId, thing: toValue(thing) })
+      if (left) place = left.place
+      return left?.content
+    },
+    /** For a draft that the player has given up. */
+    forget() {
+      settled = textNow()
+      isSent = false
+      end()
+    },
+    /**
+     * For the request that posts the draft. It is the same in all tabs that show the draft, and after a restart, so that
+     * the service makes one thing of it.
+     */
+    requestKey() {
+      isSent = true
+      return ownPlace().id
+    },
   }
 }

@@ -45,3 +45,21 @@ test('words that wait for their player are there again after the session or the 
   enter('ann')
   expect(notes('one').text).toBe('Half a thou')
 })
+
+test('words that another tab writes appear here, and go when they are sent there', () => {
+  setActivePinia(createPinia())
+  useAuthenticationStore().setCurrentUser({ userId: 'cy', displayName: 'cy' })
+  const notes = open()
+  const note = notes('one')
+  Object.assign(note, { text: 'Half', isSeen: true })
+  const key = Object.keys(localStorage).find((each) => each.includes('cy/')) ?? ''
+  const tell = (newValue: string | null) => {
+    window.dispatchEvent(new StorageEvent('storage', { key, newValue }))
+    return note.text
+  }
+  const stored = localStorage.getItem(key)
+  expect(tell(stored?.replace('Half', 'Half a thou') ?? null)).toBe('Half a thou')
+  expect(localStorage.getItem(key), 'nothing is sent back').toBe(stored)
+  expect(tell(null)).toBe('')
+  expect(note.isSeen).toBe(true)
+})

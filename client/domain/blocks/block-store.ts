@@ -1,6 +1,5 @@
 import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
-import { unlessDone } from '../../core/service/quiet.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useBlockApi, type BlockedUser } from './block-api.ts'
 
@@ -39,9 +38,7 @@ export const useBlockStore = defineStore('block', () => {
   /** Answers false when the player has signed out meanwhile. */
   async function change(userId: string, blocked: boolean): Promise<boolean> {
     const startedIn = epoch
-    const findDone = async () =>
-      (await api.listBlocked()).some((user) => user.userId === userId) === blocked || undefined
-    await unlessDone(blocked ? api.block(userId) : api.unblock(userId), findDone)
+    await (blocked ? api.block(userId) : api.unblock(userId))
     if (startedIn !== epoch) return false
     changes++
     setBlocked(userId, blocked)

@@ -21,10 +21,12 @@ export interface CommentDraft {
   /** Why the last attempt failed, as the text's name. */
   problem: 'postError' | 'parentGone' | 'targetGone' | 'gifUploadError' | 'gifTooLarge' | undefined
   /**
-   * The time of the newest comment before the last attempt. If that attempt's answer was lost, its comment is a newer
-   * one.
+   * Since an attempt to post it: the time of the newest comment before. If that attempt's answer was lost, its comment
+   * is a newer one.
    */
-  triedAfter: string
+  triedAfter: string | undefined
+  /** Since the page was opened, the player has been told that it could not be posted. */
+  isRetry: boolean
 }
 
 const emptyDraft = (): CommentDraft => ({
@@ -35,13 +37,15 @@ const emptyDraft = (): CommentDraft => ({
   isPosting: false,
   isUploading: false,
   problem: undefined,
-  triedAfter: '',
+  triedAfter: undefined,
+  isRetry: false,
 })
 
 const drafts = createMemory<CommentDraft>('comment drafts', {
   start: emptyDraft,
   mustStay: ({ text, gifUrl, isPosting, isUploading }) => text !== '' || gifUrl !== '' || isPosting || isUploading,
-  keeps: ({ id, text, gifUrl }) => (text || gifUrl ? { id, text, gifUrl } : undefined),
+  keeps: ({ id, text, gifUrl, problem, triedAfter }) =>
+    text || gifUrl ? { id, text, gifUrl, problem, triedAfter } : undefined,
 })
 
 /** The unsent comment for a target. Each target has its own. */

@@ -38,12 +38,16 @@ export const useCommentsApi = () => ({
     ),
   likeComment: ({ type, id }: CommentTarget, commentId: string) =>
     orNull(
-      ask(`PATCH /api/${BASES[type]}/:id/comments/:commentId/like`, { id, commentId, body: {} }, { needs: LIKE }),
+      retryOnceWhenLost(() =>
+        ask(`PATCH /api/${BASES[type]}/:id/comments/:commentId/like`, { id, commentId, body: {} }, { needs: LIKE }),
+      ),
       'Error liking comment:',
     ),
   unlikeComment: ({ type, id }: CommentTarget, commentId: string) =>
     orNull(
-      ask(`PATCH /api/${BASES[type]}/:id/comments/:commentId/unlike`, { id, commentId, body: {} }, { needs: LIKE }),
+      retryOnceWhenLost(() =>
+        ask(`PATCH /api/${BASES[type]}/:id/comments/:commentId/unlike`, { id, commentId, body: {} }, { needs: LIKE }),
+      ),
       'Error unliking comment:',
     ),
   deleteComment: ({ type, id }: CommentTarget, commentId: string) =>

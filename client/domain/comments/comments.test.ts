@@ -199,6 +199,45 @@ test('a comment that turns up in the list though its answer was lost is no draft
   expect(draft.value).toMatchObject({ text: '', problem: undefined })
 })
 
+test('after a restart, what was posted without an answer is no draft any more, and other words leave it alone', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const me = { userId: 'me', displayName: 'mirelle' }
+  const session = useAuthenticationStore()
+  const WRITE = 'POST /api/posts/p1/comments'
+  const start = async () => {
+    session.clearStore()
+    session.setCurrentUser(me)
+    const { service, talk } = await openTalk({ [WRITE]: comment('mine', { author: me, body: 'gg' }) })
+    const compose = () =>
+      useCommentComposer(
+        () => talk,
+        () => {},
+      )
+    return { service, talk, ...compose() }
+  }
+  const first = await start()
+  vi.useFakeTimers()
+  first.service.answers[WRITE] = 504
+  first.draft.value.text = 'gg'
+  void first.post()
+  await vi.advanceTimersByTimeAsync(1000)
+  vi.useRealTimers()
+
+  const second = await start()
+  expect(second.draft.value).toMatchObject({ text: 'gg', problem: 'postError' })
+  second.draft.value.text = 'Well played'
+  await second.post()
+  expect(second.service.calls.map(({ name }) => name).filter((name) => !name.startsWith('GET'))).toEqual([WRITE, WRITE])
+
+  second.draft.value.text = 'gg'
+  second.service.answers[WRITE] = 500
+  await second.post()
+  const third = await start()
+  third.talk.add(comment('mine', { author: me, body: 'gg', createdAt: '2027-01-01T00:00:00Z' }))
+  await nextTick()
+  expect(third.draft.value.text).toBe('')
+})
+
 test('a comment that is still on its way when its dialog closes is counted', async () => {
   const service = fakeService({ 'POST /api/posts/p1/comments': comment('late') })
   const pinia = createPinia()

@@ -20,20 +20,25 @@ function stopReplying(draft: CommentDraft) {
   draft.replyTo = undefined
 }
 
-const says = ({ body, gifUrl, parentCommentId }: NewComment | Comment) =>
-  JSON.stringify([body || '', gifUrl || '', parentCommentId || ''])
+const words = ({ body, gifUrl }: NewComment | Comment) => JSON.stringify([body || '', gifUrl || ''])
+const says = (comment: NewComment | Comment) => words(comment) + (comment.parentCommentId || '')
 
 /** Posts a draft once, however often the player tries, and with the text of the last attempt. */
-async function writeOnce(draftId: string, talk: Talk, wanted: NewComment): ReturnType<CommentsApi['createComment']> {
-  const attempt = beginAttempt(`comment ${draftId}`, wanted)
+async function writeOnce(
+  { id, isRetry }: Pick<CommentDraft, 'id' | 'isRetry'>,
+  talk: Talk,
+  wanted: NewComment,
+): ReturnType<CommentsApi['createComment']> {
+  const attempt = beginAttempt(`comment ${id}`, wanted)
   const answer = await useCommentsApi().createComment(talk.target, wanted, attempt.requestKey)
   if (answer.status !== 'ok') return answer
-  const isOutdated = attempt.hasVaried && says(answer.data) !== says(wanted)
+  const meaning = isRetry ? says : words
+  const isOutdated = attempt.hasVaried && meaning(answer.data) !== meaning(wanted)
   // An earlier attempt with another text was posted, and only its answer was lost. As comments can't be edited, it is
-  // deleted first.
-  if (isOutdated && !(await talk.withdraw(answer.data))) return { status: 'error' }
+  // deleted first. One from an earlier visit stays, as the player may have seen it since.
+  if (isOutdated && isRetry && !(await talk.withdraw(answer.data))) return { status: 'error' }
   attempt.end()
-  return isOutdated ? writeOnce(draftId, talk, wanted) : answer
+  return isOutdated ? writeOnce({ id, isRetry }, talk, wanted) : answer
 }
 
 /** What is being written under the talk's target. */
@@ -48,15 +53,16 @@ export function useCommentComposer(talk: () => Talk, onPosted: (comment: Comment
   // After the field was emptied, the next text is a new comment.
   watch(
     () => draft.value.text + draft.value.gifUrl,
-    (content) => content || (draft.value.id = crypto.randomUUID()),
+    (content) =>
+      content || Object.assign(draft.value, { id: crypto.randomUUID(), triedAfter: undefined, isRetry: false }),
   )
 
   // If the lost comment appears in the list, the player sees it, and the field is emptied.
   watch(
     () => talk().comments.length,
     () => {
-      const { text, gifUrl, problem, triedAfter } = draft.value
-      if (problem !== 'postError') return
+      const { text, gifUrl, isPosting, triedAfter } = draft.value
+      if (isPosting || triedAfter === undefined) return
       const wanted = says({ body: text.trim(), gifUrl })
       const isIt = (comment: Comment) =>
         comment.author.userId === session.currentUser?.userId &&
@@ -72,10 +78,10 @@ export function useCommentComposer(talk: () => Talk, onPosted: (comment: Comment
     const current = talk()
     const { target } = current
     const [body, gifUrl, parentCommentId] = [own.text.trim(), own.gifUrl, own.replyTo?.commentId]
-    const triedAfter = current.comments[0]?.createdAt ?? ''
-    Object.assign(own, { isPosting: true, problem: undefined, triedAfter })
+    const newest = current.state.hasLoaded ? (current.comments[0]?.createdAt ?? '') : undefined
+    Object.assign(own, { isPosting: true, problem: undefined, triedAfter: own.triedAfter ?? newest })
     const isSamePlayer = watchPlayer()
-    const answer = await writeOnce(own.id, current, {
+    const answer = await writeOnce(own, current, {
       ...(body && { body }),
       ...(gifUrl && { gifUrl }),
       ...(parentCommentId && { parentCommentId }),
@@ -85,7 +91,7 @@ export function useCommentComposer(talk: () => Talk, onPosted: (comment: Comment
       const isReply = parentCommentId !== undefined
       const problem = answer.status === 'error' ? 'postError' : isReply ? 'parentGone' : 'targetGone'
       if (problem === 'parentGone') stopReplying(own)
-      Object.assign(own, { isPosting: false, problem })
+      Object.assign(own, { isPosting: false, problem, isRetry: true })
       return
     }
     clearDraft(own)

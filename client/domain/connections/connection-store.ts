@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
-import { readResult, unlessDone } from '../../core/service/quiet.ts'
+import { readResult } from '../../core/service/quiet.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useFollowStore } from '../follows/index.ts'
 import { useConnectionsApi } from './connections-api.ts'
@@ -44,8 +44,7 @@ export const useConnectionStore = defineStore('connection', () => {
 
   /** The other one goes on following. */
   async function removeConnection(userId: string) {
-    const findDone = async () => !(await api.getConnectionStatus(userId)).following || undefined
-    await unlessDone(api.removeConnection(userId), findDone)
+    await api.removeConnection(userId)
     follows.settle(userId, { following: false })
   }
 

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { productEvents } from '../../core/analytics/product-events.ts'
-import { quietly, unlessDone } from '../../core/service/quiet.ts'
+import { quietly } from '../../core/service/quiet.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useFollowApi, type FollowStatus } from './follow-api.ts'
 
@@ -16,9 +16,6 @@ export function followStateOf(status: FollowStatus | null | undefined): FollowSt
 
 /** The service answers for so many players in one call. */
 const MOST_AT_ONCE = 100
-
-/** Or has asked to. */
-const isFollowed = ({ following, outgoingRequestId }: FollowStatus) => following || outgoingRequestId !== null
 
 /** Whom the signed-in player follows, and who follows back, as far as screens have asked. */
 export const useFollowStore = defineStore('follow', () => {
@@ -58,14 +55,9 @@ export const useFollowStore = defineStore('follow', () => {
     return quietly(read, 'Failed to fetch follow statuses:', () => ({}))
   }
 
-  const statusIf = (userId: string, isDone: (status: FollowStatus) => boolean) => async () => {
-    const status = await api.getStatus(userId)
-    return isDone(status) ? status : undefined
-  }
-
   async function follow(userId: string) {
     const [before, cache] = [getStatus(userId), statusCache.value]
-    const status = keepIn(cache, await unlessDone(api.follow(userId), statusIf(userId, isFollowed)), true)
+    const status = keepIn(cache, await api.follow(userId), true)
     if (!before?.following && !before?.outgoingRequestId) {
       productEvents.userFollowed(!status.following)
     }
@@ -74,8 +66,7 @@ export const useFollowStore = defineStore('follow', () => {
 
   async function unfollow(userId: string) {
     const cache = statusCache.value
-    const findDone = statusIf(userId, (status) => !isFollowed(status))
-    return keepIn(cache, await unlessDone(api.unfollow(userId), findDone), true)
+    return keepIn(cache, await api.unfollow(userId), true)
   }
 
   /** After another act changed the relationship, such as a block. */
@@ -86,8 +77,7 @@ export const useFollowStore = defineStore('follow', () => {
   }
 
   async function removeFollower(userId: string) {
-    const findDone = statusIf(userId, ({ followedBy }) => !followedBy)
-    await unlessDone(api.removeFollower(userId), findDone)
+    await api.removeFollower(userId)
     settle(userId, { followedBy: false })
   }
 

@@ -85,13 +85,13 @@ test('lists load again after a change, and not for what a first look brings', as
   expect(store.getStatus('unknown')).toBeNull()
 })
 
-test.each([
-  ['was made', { following: true }, 'FOLLOWING'],
-  ['was not made', {}, undefined],
-])('a follow whose answer is lost shows whether it %s', async (_what, stored, state) => {
-  fakeService({ 'POST /api/follows/okto': 504, 'GET /api/follows/status/okto': status('okto', stored) })
-  const followed = useFollowStore().follow('okto')
-  expect(await followed.then(followStateOf, () => undefined)).toBe(state)
+test('a follow whose answer was lost shows, though the service has nothing left to do', async () => {
+  const answers = [504, 409]
+  fakeService({
+    'POST /api/follows/okto': () => answers.shift() ?? 500,
+    'GET /api/follows/status/okto': status('okto', { following: true }),
+  })
+  expect(followStateOf(await useFollowStore().follow('okto'))).toBe('FOLLOWING')
 })
 
 test('an answer for the player before is lost with the sign-out', async () => {

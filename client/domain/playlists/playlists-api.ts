@@ -2,7 +2,7 @@ import type { FullPlaylist, NewItem, PlaylistFields } from '../../../shared/serv
 import { ask } from '../../core/service/ask.ts'
 import { HttpError, httpStatusOf, LONG_TIMEOUT_MS } from '../../core/service/http.ts'
 import type { ReadResult } from '../../core/service/page.ts'
-import { isGone, logged } from '../../core/service/quiet.ts'
+import { isGone, logged, retryOnceWhenLost, unlessMade } from '../../core/service/quiet.ts'
 import { PLAYLIST } from '../../core/service/record-needs.ts'
 import { ownPlaylistChanged } from './own-playlist-changes.ts'
 
@@ -78,12 +78,12 @@ export const usePlaylistApi = () => ({
     ),
   updatePlaylist: (playlistId: string, fields: PlaylistFields) =>
     logged(
-      ask('PATCH /api/playlists/:playlistId', { playlistId, body: fields }, { needs: {} }),
+      retryOnceWhenLost(() => ask('PATCH /api/playlists/:playlistId', { playlistId, body: fields }, { needs: {} })),
       'Error updating playlist:',
     ),
   updatePlaylistItems: (playlistId: string, items: readonly (NewItem & { readonly sortOrder: number })[]) =>
     logged(
-      ask('PATCH /api/playlists/:playlistId/items', { playlistId, body: items }),
+      retryOnceWhenLost(() => ask('PATCH /api/playlists/:playlistId/items', { playlistId, body: items })),
       'Error updating playlist items:',
     ),
   uploadPlaylistCoverImage: (playlistId: string, image: Blob, fileName: string) =>
@@ -97,7 +97,7 @@ export const usePlaylistApi = () => ({
     ),
   deletePlaylistCoverImage: (playlistId: string) =>
     logged(
-      ask('DELETE /api/playlists/:playlistId/cover-image', { playlistId }),
+      retryOnceWhenLost(() => ask('DELETE /api/playlists/:playlistId/cover-image', { playlistId })),
       'Error deleting playlist cover image:',
     ),
   /** False when it may still be there. */
@@ -111,16 +111,25 @@ export const usePlaylistApi = () => ({
   },
   addItemToPlaylist: (playlistId: string, item: NewItem) =>
     logged(
-      ask('POST /api/playlists/:playlistId/items/add', { playlistId, body: item }),
+      unlessMade(() => ask('POST /api/playlists/:playlistId/items/add', { playlistId, body: item })),
       'Error adding item to playlist:',
     ),
   removeItemFromPlaylist: (playlistId: string, externalGameId: string) =>
     logged(
-      ask('DELETE /api/playlists/:playlistId/items/remove', { playlistId, query: { externalGameId } }),
+      unlessMade(
+        () => ask('DELETE /api/playlists/:playlistId/items/remove', { playlistId, query: { externalGameId } }),
+        { refusal: 404 },
+      ),
       'Error removing item from playlist:',
     ),
   likePlaylist: (playlistId: string) =>
-    logged(ask('POST /api/playlists/:playlistId/like', { playlistId, body: {} }), 'Error liking playlist:'),
+    logged(
+      retryOnceWhenLost(() => ask('POST /api/playlists/:playlistId/like', { playlistId, body: {} })),
+      'Error liking playlist:',
+    ),
   unlikePlaylist: (playlistId: string) =>
-    logged(ask('DELETE /api/playlists/:playlistId/like', { playlistId }), 'Error unliking playlist:'),
+    logged(
+      retryOnceWhenLost(() => ask('DELETE /api/playlists/:playlistId/like', { playlistId })),
+      'Error unliking playlist:',
+    ),
 })

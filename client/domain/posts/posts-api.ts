@@ -26,7 +26,10 @@ async function change<Answer extends ReactionResult | RepostResult>(
   call: () => Promise<Answer>,
   failure: string,
 ) {
-  const answer = await orNull(retryOnceOn429(call), failure)
+  const answer = await orNull(
+    retryOnceOn429(() => retryOnceWhenLost(call)),
+    failure,
+  )
   if (answer) {
     const reaction = 'liked' in answer ? { viewerReaction: answer.reactionType ?? null } : {}
     notePostChange(postId, { ...answer, ...reaction })
@@ -107,7 +110,7 @@ export const usePostsApi = () => ({
 
   editPost: (postId: string, caption: string, title?: string) =>
     orNull(
-      ask('PATCH /api/posts/:postId', { postId, body: { caption, title } }, { needs: POST }),
+      retryOnceWhenLost(() => ask('PATCH /api/posts/:postId', { postId, body: { caption, title } }, { needs: POST })),
       'Error editing post:',
     ),
   async deletePost(postId: string) {
@@ -117,9 +120,23 @@ export const usePostsApi = () => ({
     return isDeleted
   },
   hidePost: (postId: string) =>
-    noted(postId, true, isDone(ask('POST /api/posts/:postId/hide', { postId }), 'Error hiding post:')),
+    noted(
+      postId,
+      true,
+      isDone(
+        retryOnceWhenLost(() => ask('POST /api/posts/:postId/hide', { postId })),
+        'Error hiding post:',
+      ),
+    ),
   unhidePost: (postId: string) =>
-    noted(postId, false, isDone(ask('DELETE /api/posts/:postId/hide', { postId }), 'Error unhiding post:')),
+    noted(
+      postId,
+      false,
+      isDone(
+        retryOnceWhenLost(() => ask('DELETE /api/posts/:postId/hide', { postId })),
+        'Error unhiding post:',
+      ),
+    ),
   /** Nobody misses a view that was not counted. */
   recordView: (postId: string) => void ask('POST /api/posts/:postId/views', { postId }).catch(() => {}),
 

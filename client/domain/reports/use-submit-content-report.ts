@@ -2,6 +2,7 @@ import { useI18n } from 'vue-i18n'
 import type { ReportRequest } from '../../../shared/service/reports.ts'
 import { ask } from '../../core/service/ask.ts'
 import { failureText, httpStatusOf } from '../../core/service/http.ts'
+import { unlessMade, untilGone } from '../../core/service/quiet.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 
@@ -19,7 +20,7 @@ const REFUSALS: Readonly<Record<number, Refusal>> = {
   404: 'notFound',
 }
 
-async function outcomeOf(sending: Promise<{ reportId?: string | null } | undefined>): Promise<ReportOutcome> {
+async function outcomeOf(sending: Promise<{ reportId?: string | null } | undefined | void>): Promise<ReportOutcome> {
   try {
     const reportId = (await sending)?.reportId
     return { result: 'created', ...(reportId && { reportId }) }
@@ -32,21 +33,22 @@ async function outcomeOf(sending: Promise<{ reportId?: string | null } | undefin
 
 const RECEIPT = { nothingOr: {} } as const
 
-const createReport = (body: ReportRequest) => outcomeOf(ask('POST /api/content-reports', { body }, { needs: RECEIPT }))
+const createReport = (body: ReportRequest) =>
+  outcomeOf(unlessMade(() => ask('POST /api/content-reports', { body }, { needs: RECEIPT })))
 
 /** Guests are offered to report nothing else. */
 const createGuestReport = (body: ReportRequest) =>
-  outcomeOf(ask('POST /api/guest/reports', { body: body as ReportRequest<'POST'> }, { needs: RECEIPT }))
+  outcomeOf(
+    unlessMade(() => ask('POST /api/guest/reports', { body: body as ReportRequest<'POST'> }, { needs: RECEIPT })),
+  )
 
 /** A report that is gone counts as withdrawn; one that a moderator has acted on stays. */
 async function withdrawReport(reportId: string): Promise<'withdrawn' | 'actioned' | 'error'> {
   try {
-    await ask('DELETE /api/content-reports/:reportId', { reportId })
+    await untilGone(() => ask('DELETE /api/content-reports/:reportId', { reportId }))
     return 'withdrawn'
   } catch (error) {
-    const status = httpStatusOf(error)
-    if (status === 404) return 'withdrawn'
-    if (status === 409) return 'actioned'
+    if (httpStatusOf(error) === 409) return 'actioned'
     console.error('Failed to withdraw content report:', failureText(error))
     return 'error'
   }

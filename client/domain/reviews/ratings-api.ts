@@ -1,6 +1,6 @@
 import type { Rating, RatingFields, RatingQuery } from '../../../shared/service/reviews.ts'
 import { ask } from '../../core/service/ask.ts'
-import { findResult, isGone, logged, quietly } from '../../core/service/quiet.ts'
+import { findResult, isGone, logged, quietly, retryOnceWhenLost } from '../../core/service/quiet.ts'
 import { RATING } from '../../core/service/record-needs.ts'
 import { ownReviewChanged } from './own-review-changes.ts'
 
@@ -64,7 +64,9 @@ export const useRatingApi = () => ({
     logged(ask('POST /api/ratings', { body }, { requestKey, needs: RATING }).then(announce), 'Error creating rating:'),
   updateRating: (ratingId: string, body: RatingFields) =>
     logged(
-      ask('PATCH /api/ratings/:ratingId', { ratingId, body }, { needs: RATING }).then(announce),
+      retryOnceWhenLost(() => ask('PATCH /api/ratings/:ratingId', { ratingId, body }, { needs: RATING })).then(
+        announce,
+      ),
       'Error updating rating:',
     ),
   /** False when it may still be there. */

@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { newestDraft } from '../../core/session/kept-drafts.ts'
 import { fakeService } from '../../test/fakes.ts'
 import { inSetup } from '../../test/in-setup.ts'
 import { createNewProfile } from './new-profile.ts'
@@ -11,7 +12,7 @@ beforeEach(() => {
 })
 afterEach(() => localStorage.clear())
 
-const isKept = () => localStorage.getItem('kestova.begun.new-profile') !== null
+const isKept = () => newestDraft({ userId: 'marrow', thing: 'new-profile' }) !== undefined
 
 function open(accountId: string) {
   useAuthenticationStore().authenticatedAccount = { accountId, pictureLink: '', authBio: '', email: '' }
@@ -34,10 +35,10 @@ test('an unfinished profile is kept for a day, for its account alone, until it i
   expect([open('marrow').fields.displayName, isKept()]).toEqual(['', false])
   vi.useRealTimers()
 
-  for (const end of [() => open('sefa'), () => back.forget()]) {
-    back.fields.bio += 'More'
-    await vi.waitFor(() => expect(isKept()).toBe(true))
-    end()
-    expect(isKept()).toBe(false)
-  }
+  back.fields.bio += 'More'
+  await vi.waitFor(() => expect(isKept()).toBe(true))
+  open('sefa').forget()
+  expect(isKept(), 'by somebody else').toBe(true)
+  back.forget()
+  expect(isKept()).toBe(false)
 })

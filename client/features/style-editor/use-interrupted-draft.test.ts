@@ -2,14 +2,14 @@ import { createPinia, setActivePinia } from 'pinia'
 import { effectScope, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
-import { readBegun } from '../../core/session/begun.ts'
+import { newestDraft } from '../../core/session/kept-drafts.ts'
 import { useEditorDocument } from './document/editor-document.ts'
 import { newPackDocument } from './document/pack-edits.ts'
 import { useInterruptedDraft } from './use-interrupted-draft.ts'
 
 beforeEach(() => setActivePinia(createPinia()))
 
-/** Opens the stored template as this player, renames it if wanted, and ends the session. */
+/** Opens the stored template as this player, renames it if wanted, and ends the session or closes the editor. */
 function editAs(userId: string, rename?: string) {
   useAuthenticationStore().currentUser = { userId, displayName: userId }
   const scope = effectScope()
@@ -17,7 +17,10 @@ function editAs(userId: string, rename?: string) {
   Object.assign(document, { packId: 'mine', draft: newPackDocument('Stored'), status: 'ready' })
   scope.run(() => useInterruptedDraft(document, () => rename !== undefined))
   const { name } = document.draft
-  if (rename) document.draft.name = rename
+  if (rename) {
+    document.draft.name = rename
+    useAuthenticationStore().clearStore()
+  }
   scope.stop()
   return name
 }
@@ -27,7 +30,7 @@ test('unsaved changes are kept when the session ends, but only for their player'
   expect([editAs('u2'), editAs('u1'), editAs('u1')]).toEqual(['Stored', 'Half done', 'Stored'])
 })
 
-const isKept = () => readBegun('template', 'u1') !== undefined
+const isKept = () => newestDraft({ userId: 'u1', thing: 'template mine' }) !== undefined
 test('a draft is kept when the machine shuts down, unless its player has discarded it', async () => {
   useAuthenticationStore().currentUser = { userId: 'u1', displayName: 'u1' }
   const scope = effectScope()

@@ -60,7 +60,8 @@ test('a change that may be stored, though its answer was lost, can be taken back
   const { service, editor } = open({ [OWN]: review, [READ]: { ...review, rating: 5 }, [SAVE]: 502 })
   await vi.waitFor(() => expect(part('stars')?.getAttribute('aria-valuenow')).toBe('4'))
   for (const [tries, key] of ['ArrowRight', 'ArrowLeft'].entries()) {
-    await vi.waitFor(() => expect([service.count(SAVE), isLocked()]).toEqual([tries, false]))
+    // Each is sent once more when its answer is lost.
+    await vi.waitFor(() => expect([service.count(SAVE), isLocked()]).toEqual([2 * tries, false]))
     part('stars')?.dispatchEvent(new KeyboardEvent('keydown', { key }))
     await vi.waitFor(() => expect(part('save')?.hasAttribute('disabled')).toBe(false))
     part('save')?.click()

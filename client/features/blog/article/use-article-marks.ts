@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { settled } from '../../../core/service/quiet.ts'
-import { useRead } from '../../../core/service/use-read.ts'
+import { type Read, useRead } from '../../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useGuestGate } from '../../../core/session/guest-gate.ts'
 import { useBlogApi } from '../../../domain/blog/blog-api.ts'
@@ -27,11 +27,15 @@ export function useArticleMarks({ postId, initialLikeCount }: ArticleMarks) {
   const isMarking = ref(false)
   const isBeating = ref(false)
 
-  /** Only makes one change at a time. Errors have already been logged. */
-  async function once(isBusy: typeof isLiking, change: () => Promise<void>) {
+  /** Only makes one change at a time. Errors have already been logged; the change may have been made all the same. */
+  async function once(
+    isBusy: typeof isLiking,
+    change: () => Promise<void>,
+    { refresh }: Pick<Read<unknown>, 'refresh'>,
+  ) {
     if (isBusy.value) return
     isBusy.value = true
-    await change().catch(() => {})
+    await change().catch(refresh)
     isBusy.value = false
   }
 
@@ -45,16 +49,24 @@ export function useArticleMarks({ postId, initialLikeCount }: ArticleMarks) {
     toggleLike: () =>
       !isLiking.value &&
       requireAccount('react') &&
-      once(isLiking, async () => {
-        isBeating.value = true
-        setTimeout(() => (isBeating.value = false), BEAT_MS)
-        likes.put(await api.likeBlogPost(postId))
-      }),
+      once(
+        isLiking,
+        async () => {
+          isBeating.value = true
+          setTimeout(() => (isBeating.value = false), BEAT_MS)
+          likes.put(await api.likeBlogPost(postId))
+        },
+        likes,
+      ),
     toggleBookmark: () =>
-      once(isMarking, async () => {
-        if (!isBookmarked.value) return bookmark.put(await api.addBookmark(postId))
-        await api.removeBookmark(postId)
-        bookmark.put({ bookmarked: false })
-      }),
+      once(
+        isMarking,
+        async () => {
+          if (!isBookmarked.value) return bookmark.put(await api.addBookmark(postId))
+          await api.removeBookmark(postId)
+          bookmark.put({ bookmarked: false })
+        },
+        bookmark,
+      ),
   }
 }

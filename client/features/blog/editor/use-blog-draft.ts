@@ -30,8 +30,6 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
 
   let isGone = false
   onScopeDispose(() => (isGone = true))
-  /** Identifies the new article in all attempts to save it. */
-  const draftId = crypto.randomUUID()
 
   async function load(id: string) {
     try {
@@ -86,7 +84,12 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
       const words = { ...fields, title: fields.title.trim() }
       await (postId
         ? api.updateBlogPost(postId, { ...words, ...(coverImageFileName && { coverImageFileName }) })
-        : makeOnce(`article ${draftId}`, { ...words, coverImageFileName }, api.createBlogPost, api.updateBlogPost))
+        : makeOnce(
+            `article ${begun.requestKey()}`,
+            { ...words, coverImageFileName },
+            api.createBlogPost,
+            api.updateBlogPost,
+          ))
       known.value = { ...fields }
       cover.value = undefined
       return true

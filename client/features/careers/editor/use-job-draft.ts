@@ -3,6 +3,7 @@ import { useI18n } from 'vue-i18n'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { takeOver, theirsBeside } from '../../../core/service/take-over.ts'
 import { makeOnce } from '../../../core/session/attempts.ts'
+import { useBegun } from '../../../core/session/begun.ts'
 import { today } from '../../../core/time/day.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useCareersApi } from '../../../domain/careers/careers-api.ts'
@@ -27,9 +28,6 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
   const theirs = ref<Partial<typeof fields>>({})
   const state = ref<'loading' | 'editing' | 'saving'>(jobId ? 'loading' : 'editing')
 
-  /** Identifies the new posting in all attempts to save it. */
-  const draftId = crypto.randomUUID()
-
   /** After the author has left the page, nothing here may navigate any more. */
   let isGone = false
   onScopeDispose(() => (isGone = true))
@@ -38,6 +36,7 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
     try {
       Object.assign(fields, fieldsOf(await getJobPosting(id)))
       stored.value = { ...fields }
+      resume()
       state.value = 'editing'
     } catch {
       if (isGone) return
@@ -45,7 +44,6 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
       void done()
     }
   }
-  if (jobId) void load(jobId)
 
   const canSave = computed(
     () => state.value === 'editing' && !!fields.title.trim() && !!fields.description.trim() && !!fields.postDate,
@@ -72,7 +70,7 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
     const sent = { ...fields }
     await (jobId
       ? retryOnceWhenLost(() => updateJobPosting(jobId, changes))
-      : makeOnce(`job ${draftId}`, posting, createJobPosting, updateJobPosting))
+      : makeOnce(`job ${begun.requestKey()}`, posting, createJobPosting, updateJobPosting))
     stored.value = sent
     toast.showSuccess(t(`pages.careers.mgmt.${jobId ? 'update' : 'create'}Success`))
     if (!isGone) void done()
@@ -86,5 +84,18 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
   }
 
   const isDirty = computed(() => state.value !== 'loading' && changed.value.length > 0)
-  return { fields, theirs, state, isDirty, canSave, save }
+  const begun = useBegun(jobId ? `job.${jobId}` : 'job', () =>
+    isDirty.value ? { fields: { ...fields }, stored: stored.value } : undefined,
+  )
+  /** Restores the draft. Later changes of the stored posting are merged when it is saved. */
+  function resume() {
+    const left = begun.take()
+    if (!left) return
+    stored.value = left.stored
+    Object.assign(fields, left.fields)
+  }
+  if (jobId) void load(jobId)
+  else resume()
+
+  return { fields, theirs, state, isDirty, canSave, save, giveUp: begun.forget }
 }

@@ -22,8 +22,11 @@ import { usePlaylistCover } from './use-playlist-cover.ts'
 
 type Mutable<Type> = { -readonly [Key in keyof Type]: Type[Key] }
 
-/** The draft of a new playlist, or of the one with this id. Nothing is stored until it is saved. */
-export function usePlaylistDraft(givenId: string | undefined) {
+/**
+ * The draft of a new playlist, or of the one with this id. Nothing is stored until it is saved. By the `requestKey`, the
+ * service recognises the draft when it is posted again.
+ */
+export function usePlaylistDraft(givenId: string | undefined, requestKey: () => string) {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const api = usePlaylistApi()
@@ -40,8 +43,8 @@ export function usePlaylistDraft(givenId: string | undefined) {
   const saving = shallowRef<Promise<boolean>>()
   /** A change has failed, or only its answer was lost. So it isn't known whether the old or the new version is stored. */
   const isUnsure = ref(false)
-  /** Stays the same until the service has answered. So it recognises a repeated request if only its answer was lost. */
-  let requestKey = crypto.randomUUID()
+  /** For a playlist that is created once more. */
+  let newKey: string | undefined
 
   const hasNewGames = computed(() => !hasSameGames(draft.games, stored.value.games))
   const isDirty = computed(
@@ -80,7 +83,7 @@ export function usePlaylistDraft(givenId: string | undefined) {
   })
 
   async function create() {
-    const made = await retryOnceWhenLost(() => api.createPlaylist(words(), requestKey))
+    const made = await retryOnceWhenLost(() => api.createPlaylist(words(), newKey ?? requestKey()))
     // An earlier attempt may have created it with other texts. They are updated next.
     stored.value = draftOf(made)
     playlistId.value = made.playlistId
@@ -91,7 +94,7 @@ export function usePlaylistDraft(givenId: string | undefined) {
   function loseStored() {
     isNew = true
     playlistId.value = undefined
-    requestKey = crypto.randomUUID()
+    newKey = crypto.randomUUID()
     stored.value = emptyDraft
     isUnsure.value = false
     cover.loseStored()

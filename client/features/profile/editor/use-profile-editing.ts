@@ -92,6 +92,9 @@ export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: Edit
       viewBefore = undefined
     })
 
+  /** Puts every tab back, after asking. */
+  const discard = () => guard.leave(() => {})
+
   /** A link can open the editor at a tab, or at a box of the profile. */
   watch(
     () => store.isOwnerView && store.viewedUser && EDITOR_TABS.find((tab) => tab === route.query['edit']),
@@ -123,6 +126,7 @@ export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: Edit
     accounts,
     open,
     leave,
+    discard,
   }
 }
 export type ProfileEditing = ReturnType<typeof useProfileEditing>

@@ -48,9 +48,11 @@ export function usePackPublishing(document: PackEditor['document']) {
   const savedHash = ref<string>()
 
   let synced: Promise<boolean> | undefined
-  onMounted(() => {
+  /** Learns what the service has done since, such as listing the version that was published last. */
+  function catchUp() {
     synced = syncCommunityPacks()
-  })
+  }
+  onMounted(catchUp)
   watch(
     () => document.savedSource,
     async (source) => {
@@ -143,6 +145,7 @@ export function usePackPublishing(document: PackEditor['document']) {
     quota,
     waitSec,
     waitLabel: waitText,
+    catchUp,
     publish,
   })
 }

@@ -1,0 +1,83 @@
+import { forgetStored, readStoredJson, storedKeys, writeStored } from '../stored-values.ts'
+
+/** How long an unfinished text is kept. */
+const KEPT_MS = 24 * 60 * 60_000
+const START = 'kestova.begun/'
+
+/** Each player has their own drafts, and each draft its own place, so that nobody overwrites or deletes another one. */
+export interface DraftPlace {
+  readonly userId: string
+  /** What is being written, such as "playlist". */
+  readonly thing: string
+  readonly id: string
+}
+
+interface Stored {
+  /** In epoch milliseconds. */
+  readonly keptAt: number
+  /** Missing once the player has given the draft up. */
+  readonly content?: object
+}
+
+const keyOf = ({ userId, thing, id }: DraftPlace) => START + [userId, thing, id].map(encodeURIComponent).join('/')
+
+function placeOf(key: string): DraftPlace {
+  const [userId = '', thing = '', id = ''] = key.slice(START.length).split('/').map(decodeURIComponent)
+  return { userId, thing, id }
+}
+
+/** Forgets it instead if it is too old or was given up. */
+function readFresh(key: string): Required<Stored> | undefined {
+  const stored = readStoredJson(key) as Stored | undefined
+  if (!stored) return undefined
+  const { keptAt, content } = stored
+  if (content && Date.now() - keptAt < KEPT_MS) return { keptAt, content }
+  forgetStored(key)
+  return undefined
+}
+
+export const readDraft = <Content extends object>(place: DraftPlace) =>
+  readFresh(keyOf(place))?.content as Content | undefined
+
+/** Without content, the draft is given up: another tab that still shows it keeps it for itself. */
+export const writeDraft = (place: DraftPlace, content?: object) =>
+  writeStored(keyOf(place), JSON.stringify({ keptAt: Date.now(), content }))
+
+/** For a draft that was posted. */
+export const forgetDraft = (place: DraftPlace) => forgetStored(keyOf(place))
+
+/** What the player left there last, within a day. */
+export function newestDraft<Content extends object>({ userId, thing }: Omit<DraftPlace, 'id'>) {
+  const drafts = storedKeys(keyOf({ userId, thing, id: '' })).flatMap((key) => {
+    const stored = readFresh(key)
+    return stored ? [{ place: placeOf(key), keptAt: stored.keptAt, content: stored.content as Content }] : []
+  })
+  return drafts.toSorted((one, other) => other.keptAt - one.keptAt)[0]
+}
+
+/** What another tab of the browser has just done to a draft. */
+export function draftChange({ key, newValue }: StorageEvent) {
+  if (!key?.startsWith(START)) return undefined
+  const { content } = JSON.parse(newValue ?? '{}') as Partial<Stored>
+  return { place: placeOf(key), content, isPosted: newValue === null }
+}
+
+const OLDER_START = 'kestova.begun.'
+/** Of these, one entry held all drafts by their ids. */
+const KEPT_TOGETHER = new Set(['comment drafts', 'posts', 'game claims'])
+
+/** Earlier versions had one place for each thing, whoever wrote it. */
+function moveOlder(key: string) {
+  const { userId, keptAt, content } = (readStoredJson(key) ?? {}) as Partial<Stored & DraftPlace>
+  forgetStored(key)
+  if (userId === undefined || !content) return
+  const name = key.slice(OLDER_START.length)
+  const { packId, name: title } = content as { packId?: string; name?: string }
+  const thing = name === 'template' ? `template ${packId === 'new' ? title : packId}` : name
+  const drafts = KEPT_TOGETHER.has(name) ? content : { [crypto.randomUUID()]: content }
+  for (const [id, each] of Object.entries(drafts))
+    writeStored(keyOf({ userId, thing, id }), JSON.stringify({ keptAt, content: each }))
+}
+
+storedKeys(OLDER_START).forEach(moveOlder)
+storedKeys(START).forEach(readFresh)
