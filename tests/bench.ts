@@ -93,6 +93,7 @@ note('the longest while they are searched and grouped', ms(Math.max(...searching
 
 const library = await benchLibrary()
 note('list 10,000 clips', ms(library.listMs), 'under 50 ms')
+note('delete 480 of them', ms(library.deleteMs), 'under 1 s')
 note('trim, beside ffmpeg alone', `${(library.trimMs / library.ffmpegAloneMs).toFixed(2)} times`, 'at most 1.5 times')
 
 const ffmpegPath = findMediaTool()

@@ -2,11 +2,11 @@ import { rm } from 'node:fs/promises'
 import type { CaptionBurn } from '../../shared/bridge/captions.ts'
 import type { CaptionStyle } from '../../shared/captions/caption-style.ts'
 import { resolveCaptionStyle } from '../../shared/captions/resolved-style.ts'
-import { messageOf } from '../../shared/message-of.ts'
 import type { ClipManifest, ManifestCaption } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip } from '../../shared/records/library.ts'
 import { refused } from '../../shared/refused.ts'
 import { type FilePrint, fingerprint, isSamePrint } from '../files/file-print.ts'
+import { isDiskFull } from '../files/free-bytes.ts'
 import { workFileOf } from '../files/video-names.ts'
 import { sizeOfFilm } from '../media/clips/picture-size.ts'
 import { HIGH_QUALITY_ENCODE } from '../media/composition/composition.ts'
@@ -49,8 +49,6 @@ export interface CaptionBurnsOptions {
 }
 
 const USUAL_FRAME = { width: 1920, height: 1080 }
-
-const isDiskFull = (error: unknown) => /ENOSPC|No space left on device/.test(messageOf(error))
 
 export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
   const { clips, ffmpegPath, usualStyle, writeLayer } = options

@@ -1,4 +1,5 @@
 import { statfsSync } from 'node:fs'
+import { messageOf } from '../../shared/message-of.ts'
 
 /** What the player may still write to the disk of a folder; undefined when it cannot be asked. */
 export function freeBytesOf(folder: string): number | undefined {
@@ -9,5 +10,8 @@ export function freeBytesOf(folder: string): number | undefined {
     return undefined
   }
 }
+
+/** Whether something has failed for want of room, be it a write of ours or of another program. */
+export const isDiskFull = (error: unknown) => /ENOSPC|No space left on device/.test(messageOf(error))
 
 export const hasRoomFor = (bytes: number, folder: string) => (freeBytesOf(folder) ?? Infinity) >= bytes

@@ -161,6 +161,12 @@ test('a clip that was only muted gets its very file back, and keeps its new mark
   expect(current(id)).toMatchObject({ hasOriginal: false, markers: [{ atSec: 1 }] })
 })
 
+test('a clip whose sound cannot be taken out is marked as muted all the same, so that it is sent without', async () => {
+  library = player.open({ ffmpegPath: () => player.at('no-program') })
+  const { id } = await listed(short)
+  expect(await library.setClipMuted(id, true)).toMatchObject({ muted: true })
+})
+
 test('a mute taken back at once leaves no clip that is silent but not marked so', async () => {
   const { id, filePath } = await listed(short)
   await Promise.all([library.setClipMuted(id, true), library.setClipMuted(id, false)])
@@ -309,6 +315,21 @@ test('deleting a clip stops its edit, which then does not bring it back', async 
   expect(existsSync(filePath)).toBe(false)
   expect(filesBelow(player.folders.clips)).toEqual([])
   expect(library.getClips()).toEqual([])
+  await library.stop()
+  expect(player.records.index.entries()).toEqual({})
+})
+
+const fillDisk = () => symlinkSync('/dev/full', player.at('userData', 'kestova-clip-index.json.tmp'))
+
+test.skipIf(process.platform === 'win32')('on a full disk a clip is listed as it is stored', async () => {
+  const { id } = await listed(short)
+  await library.setClipTitle(id, 'Before')
+  fillDisk()
+  expect(await library.setClipTitle(id, 'After')).toBeUndefined()
+  fillDisk()
+  expect(await library.setUserMarkers(id, [{ atSec: 1 }])).toEqual({ ok: false, message: 'markers not saved' })
+  expect(current(id)).toMatchObject({ title: 'Before' })
+  expect(current(id)).not.toHaveProperty('markers')
 })
 
 test('clips of another program are copied, never changed', async () => {
@@ -522,7 +543,7 @@ test('the start brings back parked captures and clips that stepped aside, and re
   const back = ['aside.mp4', 'kestova-clip-1800000000000.mp4', 'kestova-clip-1800000000001.mp4']
   expect(library.getClips().map(nameOf).toSorted()).toEqual(back)
   expect(filesBelow(clips)).toEqual([join('.originals', 'aside.mp4'), ...back])
-  expect(filesBelow(staging)).toEqual(['cut-off.mp4', 'recorded-now.mp4'])
+  expect(filesBelow(staging)).toEqual(['cut-off.mp4', 'recorded-now.mp4', 'reserve'])
   expect(existsSync(formerStaging)).toBe(false)
 })
 

@@ -3,8 +3,7 @@ import { defined, type Patch } from '../../shared/defined.ts'
 import { createNews } from '../../shared/news.ts'
 import type { ClipManifest } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip, LibrarySummary, ScreenshotRecord, UploadProgress } from '../../shared/records/library.ts'
-import { createTurns } from '../../shared/turns.ts'
-import { cameraTracks, type CameraTracks } from '../files/camera-tracks.ts'
+import type { CameraTracks } from '../files/camera-tracks.ts'
 import { fingerprint } from '../files/file-print.ts'
 import type { MediaFolders } from '../files/media-folders.ts'
 import { readDuration } from '../media/clips/video-duration.ts'
@@ -14,7 +13,7 @@ import { createAutomaticClips, type AutomaticClips } from './captures/automatic-
 import { createFinishCapture } from './captures/finish-capture.ts'
 import type { EndedSession } from './captures/play-sessions.ts'
 import { buildSessionReview } from './captures/session-review.ts'
-import { createCloudLedger } from './cloud/cloud-ledger.ts'
+import { createClipRecords } from './clip-records.ts'
 import { createExperienceNames } from './cloud/experience-names.ts'
 import { createLibraryCloud } from './cloud/library-cloud.ts'
 import type { TransferHandlers } from './cloud/transfer-handlers.ts'
@@ -24,11 +23,10 @@ import { createVodCuts } from './edits/vod-cuts.ts'
 import type { GameNames, LibraryCore, LibrarySettings, LocalCore } from './library-core.ts'
 import { createClipCache } from './list/clip-cache.ts'
 import { createClipFolders, type ClipFolders } from './list/clip-folders.ts'
-import { createClipIndex, type ClipEntry } from './list/clip-index.ts'
+import type { ClipEntry } from './list/clip-index.ts'
 import type { ClipList } from './list/clip-list.ts'
 import { createLibraryList } from './list/library-list.ts'
 import { createProcessingJobs } from './list/processing.ts'
-import { createClipManifests } from './manifests/manifest-store.ts'
 import { createMediaFiles, createWatchedFiles } from './media-files.ts'
 import { createPathAccess } from './path-access.ts'
 import { createClipRewrites } from './rewrites/clip-rewrites.ts'
@@ -123,21 +121,16 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const snips = createNews<ScreenshotRecord>()
   const screenshotsFolder = () => settings.read().screenshotsFolder ?? folders.screenshots
   const clips = createClipCache()
-  const turns = createTurns()
   const watchedFiles = createWatchedFiles(now)
   const processing = createProcessingJobs({ now })
 
   const local: LocalCore = {
+    ...createClipRecords(options),
     folders,
     settings,
     clips,
     tempFolder: options.tempFolder,
-    index: createClipIndex({ userData, folders }),
-    manifests: createClipManifests({ userData, folders, turns }),
-    ledger: createCloudLedger({ userData, accountKey, now }),
-    cameraTracks: cameraTracks({ userData, folders }),
     locks: createEditLocks(),
-    turns,
     access: createPathAccess({ screenshotsFolder }),
     games: options.games,
     ffmpegPath,
@@ -226,7 +219,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     },
     async stop() {
       list.stopWatching()
-      await core.manifests.flush()
+      await Promise.all([core.manifests.flush(), core.deleted.forget()])
     },
     sessionAvailable: cloud.copies.sessionAvailable,
     scan,

@@ -5,6 +5,7 @@ import type { MediaFolders } from '../files/media-folders.ts'
 import type { CloudLedger } from './cloud/cloud-ledger.ts'
 import type { ClipCache } from './list/clip-cache.ts'
 import type { ClipIndex } from './list/clip-index.ts'
+import type { DeletedClips } from './list/deleted-clips.ts'
 import type { ClipManifests } from './manifests/manifest-store.ts'
 import type { PathAccess } from './path-access.ts'
 import type { EditLocks } from './rewrites/edit-locks.ts'
@@ -21,6 +22,7 @@ export interface LocalCore {
   readonly tempFolder: string
   readonly settings: LibrarySettings
   readonly clips: ClipCache
+  readonly deleted: DeletedClips
   readonly index: ClipIndex
   readonly manifests: ClipManifests
   readonly ledger: CloudLedger

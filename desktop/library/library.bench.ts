@@ -6,11 +6,14 @@ import { lowerPriority } from '../processes/start-process.ts'
 import { createPlayer, ffmpeg, makeClip, makeManyClips } from './test/library-fixture.ts'
 
 const CLIPS = 10_000
+const DELETED = 480
 const ROUNDS = 5
 
 export interface LibraryFigures {
   /** The list of 10,000 clips, as the client asks for it. */
   listMs: number
+  /** Deleting 480 of them. */
+  deleteMs: number
   /** Reading 10,000 files for the first time, and again when nothing has changed. */
   firstScanMs: number
   nextScanMs: number
@@ -40,10 +43,12 @@ async function benchList() {
     const nextScanMs = await time(library.scan)
     const rounds: number[] = []
     for (let round = 0; round < ROUNDS; round += 1) rounds.push(await time(library.getClips))
-    const listed = library.getClips().length
+    const listed = library.getClips()
+    const chosen = listed.slice(0, DELETED)
+    const deleteMs = await time(() => Promise.all(chosen.map(({ id }) => library.deleteClip(id))))
     await library.stop()
-    if (listed !== CLIPS) throw new Error(`${listed} of ${CLIPS} clips are listed`)
-    return { firstScanMs, nextScanMs, listMs: median(rounds) }
+    if (listed.length !== CLIPS) throw new Error(`${listed.length} of ${CLIPS} clips are listed`)
+    return { firstScanMs, nextScanMs, listMs: median(rounds), deleteMs }
   } finally {
     player.remove()
   }

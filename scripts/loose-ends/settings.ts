@@ -40,6 +40,13 @@ function* operations() {
       yield `The setting ${lowerFirst(name)} is on no page: give it a <SettingRow> in client/features/settings/`
 }
 
+function* mixedUp() {
+  for (const [, operation = '', read] of codeOf(HANDLERS).matchAll(/\bget(\w+): read\('(\w+)'\)/g)) {
+    const [written = read] = namesIn(HANDLERS, new RegExp(`\\bset${operation}: (?:turn|choose)\\('(\\w+)'`, 'g'))
+    if (written !== read) yield `get${operation} reads ${read}, but set${operation} writes ${written}: see ${HANDLERS}`
+  }
+}
+
 function* rows() {
   for (const [path, code] of programCode('client/features/settings')) {
     if (path.endsWith('/SettingRow.vue')) continue
@@ -53,5 +60,5 @@ function* rows() {
   }
 }
 
-/** Finds settings without an effect, without a way to change them, without a row or without its texts. */
-export const looseSettings = () => [...preferences(), ...operations(), ...rows()]
+/** Finds settings without an effect, a way to change them, a row or its texts, and those that are mixed up. */
+export const looseSettings = () => [...preferences(), ...operations(), ...mixedUp(), ...rows()]

@@ -105,6 +105,15 @@ test('only one edit runs at a time, and the viewer releases the file until it en
   expect([steps, page.edits.isLocked.value, page.viewer.item.value?.id]).toEqual([['release', 'reload'], false, 'a'])
 })
 
+test.each([
+  ['disk full', 'Couldn’t trim this clip. Your disk is full. Make some room and try again.'],
+  ['invalid sections', 'Couldn’t trim this clip'],
+])('a trim that the host refuses with "%s" says why, if players can understand it', async (message, text) => {
+  const { page } = await openPage({ media: { trimClipSections: async () => ({ ok: false, message }) } })
+  await page.edits.joinSections(clipWith({ id: 'vod' }), [])
+  expect(toasts.at(-1)).toBe(text)
+})
+
 const pullCloudClip = async (cloudClipId: string) => {
   stored.clips = [
     ...stored.clips,

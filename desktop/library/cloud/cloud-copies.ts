@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { defined } from '../../../shared/defined.ts'
-import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
+import type { LibraryClip, ScreenshotRecord, UploadResult } from '../../../shared/records/library.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { createTurns } from '../../../shared/turns.ts'
 import { hashFile } from '../../files/hash-file.ts'
@@ -40,13 +40,16 @@ const unwatched = (task: Promise<unknown>) =>
 
 export function createClipCloud(
   core: LocalCore,
-  parts: Omit<ClipUploadParts, 'onOutdated'> & { isSignedIn: () => boolean },
+  parts: Omit<ClipUploadParts, 'onOutdated'> & {
+    isSignedIn: () => boolean
+    listScreenshots: () => Promise<readonly ScreenshotRecord[]>
+  },
 ): ClipCloud {
   const { access, clips, ledger, manifests } = core
-  const { isSignedIn, records, transfers } = parts
+  const { isSignedIn, listScreenshots, records, transfers } = parts
   const upload = createClipUpload(core, { ...parts, onOutdated: () => void owed.replaceAll() })
   const owed = createOwedCopies(core, upload)
-  const linkKnownCopies = createLinkSearch(core, records)
+  const linkKnownCopies = createLinkSearch(core, records, listScreenshots)
   const running = createSharedTasks<UploadResult>()
   /** The automatic clips that this run of the program has sent. Older ones don't matter any more. */
   const imported = new Set<string>()
@@ -54,7 +57,7 @@ export function createClipCloud(
   let healing: Promise<void> | undefined
   /** Tells whether the last search was answered, and made for the present account. */
   let isHealed: (() => boolean) | undefined
-  /** The clips that had no copy when the last search began. */
+  /** The clips and screenshots that had no copy when the last search began. */
   let searched: ReadonlySet<string> = new Set()
 
   /** The record with the cloud clip that the ledger knows. */
@@ -141,24 +144,24 @@ export function createClipCloud(
     })
   }
 
-  const withoutCopy = () =>
-    clips.all
-      .filter(({ cloudClipId, muted }) => !cloudClipId && !muted)
+  const withoutCopy = async () =>
+    [...clips.all.filter(({ muted }) => !muted), ...(await listScreenshots())]
+      .filter(({ cloudClipId }) => !cloudClipId)
       .map(({ filePath, fileSize }) => `${fileSize} ${filePath}`)
 
+  /** Reading the whole cloud library takes many requests, so it is read again only for files that are new or changed. */
   async function searchLinks() {
+    const unlinked = await withoutCopy()
+    if (isHealed?.() && unlinked.every((file) => searched.has(file))) return
     const isSameAccount = ledger.watchAccount()
     const { rows, refused } = await records.list()
     isHealed = () => !refused && isSameAccount()
-    searched = new Set(withoutCopy())
+    searched = new Set(unlinked)
     if (isSameAccount()) await linkKnownCopies(rows)
   }
 
-  /** Reading the whole cloud library takes many requests, so it is read again only for clips that are new or changed. */
   function heal() {
     if (!isSignedIn()) return
-    const hasNews = !isHealed?.() || withoutCopy().some((clip) => !searched.has(clip))
-    if (!healing && !hasNews) return unwatched(owed.replaceAll())
     healing ??= searchLinks().finally(() => (healing = undefined))
     unwatched(healing.then(owed.replaceAll))
   }

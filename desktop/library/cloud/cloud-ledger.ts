@@ -36,7 +36,7 @@ export interface CloudLedger {
   markStale(path: string): Promise<void>
   /** The owed uploads, the oldest first. */
   staleLinks(): readonly CloudLink[]
-  unlink(path: string): Promise<void>
+  unlink(...paths: readonly string[]): Promise<void>
   /** Drops the links to clips that the service no longer has, except links that were made after `sinceMs`. */
   prune(knownCloudIds: ReadonlySet<string>, sinceMs: number): Promise<void>
   /** Moves the links of all accounts to the files' new paths. The map has the new path for each old one. */
@@ -94,11 +94,11 @@ export function createCloudLedger({
   async function change(edit: (links: readonly CloudLink[]) => readonly CloudLink[]) {
     const owner = accountKey()
     if (!owner) return
-    await file.update((all) => {
-      const others = all.filter((link) => link.owner !== undefined && link.owner !== owner)
-      const own = all.filter((link) => !others.includes(link))
-      return [...others, ...edit(own).map((link) => ({ ...link, owner }))]
-    })
+    const isOwn = (link: CloudLink) => link.owner === undefined || link.owner === owner
+    await file.update((all) => [
+      ...all.filter((link) => !isOwn(link)),
+      ...edit(all.filter(isOwn)).map((link) => ({ ...link, owner })),
+    ])
   }
 
   const linkOf = (path: string) => links().find((link) => link.path === path)
@@ -136,8 +136,10 @@ export function createCloudLedger({
       links()
         .filter(({ staleSince }) => staleSince !== undefined)
         .toSorted((a, b) => (a.staleSince ?? 0) - (b.staleSince ?? 0)),
-    async unlink(path) {
-      if (linkOf(path)) await change((own) => own.filter((link) => link.path !== path))
+    async unlink(...paths) {
+      const gone = new Set(paths)
+      const stays = ({ path }: CloudLink) => !gone.has(path)
+      if (!links().every(stays)) await change((own) => own.filter(stays))
     },
     async prune(knownCloudIds, sinceMs) {
       const stays = (link: CloudLink) => knownCloudIds.has(link.cloudClipId) || (link.linkedAt ?? 0) >= sinceMs

@@ -75,13 +75,20 @@ test('a screenshot is posted, kept in the cloud, and not linked when it changes 
 })
 
 test('equal screenshots share one copy, and lose it together', async () => {
-  const { forgetCloudCopy, settleCloudClip, uploadScreenshotToCloud } = library.transfers
+  const { awaitCloudHeal, forgetCloudCopy, settleCloudClip, uploadScreenshotToCloud } = library.transfers
   const capture = { pngBase64: PIXEL, isGame: true, windowTitle: 'Halo' }
   const [first, second] = [await library.recordCapture(capture), await library.recordCapture(capture)]
   if (!first || !second) throw new Error('the screenshots were not saved')
   const copies = async () => (await library.getScreenshots()).map((each) => each.cloudClipId)
   const { cloudClipId = '' } = await uploadScreenshotToCloud(first.id)
   await uploadScreenshotToCloud(second.id)
+  expect(await copies()).toEqual([cloudClipId, cloudClipId])
+
+  // As after a new installation, or when the player has renamed the files.
+  for (const { path } of player.records.ledger.links()) await player.records.ledger.unlink(path)
+  expect(await copies()).toEqual([undefined, undefined])
+  await library.scan()
+  await awaitCloudHeal()
   expect(await copies()).toEqual([cloudClipId, cloudClipId])
 
   appendFileSync(first.filePath, 'paint')

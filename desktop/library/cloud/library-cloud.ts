@@ -43,6 +43,7 @@ export function createLibraryCloud(
   const screenshots = { list: listScreenshots }
   const cloud = createClipCloud(core, {
     isSignedIn: api.isSignedIn,
+    listScreenshots,
     originals,
     records,
     transfers,

@@ -27,7 +27,8 @@ export function createClipMarks({
         await settings.update(({ mutedClipIds }) => ({
           mutedClipIds: [...without(mark, mutedClipIds), ...(muted ? [mark] : [])],
         }))
-      clips.update(id, { muted })
+      const isStored = isOwn(clip) ? index.read(clip.filePath)?.muted : settings.read().mutedClipIds?.includes(mark)
+      clips.update(id, { muted: isStored === true }) // a full disk may have kept it as it was
     },
     async hide(id) {
       const clip = clips.find(id)

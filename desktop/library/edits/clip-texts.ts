@@ -60,13 +60,15 @@ export function createClipTexts(
 ): ClipTexts {
   const { access, clips, cloud, games, index, manifests, settings, turns } = core
 
+  /** False when it could not be kept. */
   async function storeTitle(clip: LibraryClip, title: string) {
     if (isOwn(clip)) return index.patch(clip.filePath, { title: title || undefined })
+    const mark = markId(clip)
     await settings.update(({ importedClipTitles = {} }) => {
-      const { [markId(clip)]: _, ...others } = importedClipTitles
-      return { importedClipTitles: title ? { ...others, [markId(clip)]: title } : others }
+      const { [mark]: _, ...others } = importedClipTitles
+      return { importedClipTitles: title ? { ...others, [mark]: title } : others }
     })
-    return true
+    return (settings.read().importedClipTitles?.[mark] ?? '') === title
   }
 
   /** Puts the player's markers in the place of the former ones; answers all that the clip has now. */
@@ -94,7 +96,7 @@ export function createClipTexts(
       const clip = clips.find(id)
       if (!clip) return undefined
       const title = clampTitle(text.trim())
-      if (!(await storeTitle(clip, title))) return clip
+      if (!(await storeTitle(clip, title))) return undefined
       const untitled = isOwn(clip) ? UNTITLED : (sourceTitles.get(id) ?? clip.title)
       const renamed = clips.update(id, { title: title || untitled })
       if (clip.cloudClipId) cloud.setTitle(clip.cloudClipId, title || (isOwn(clip) ? '' : clampTitle(untitled)))

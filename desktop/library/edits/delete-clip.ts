@@ -14,9 +14,9 @@ export function createDeleteClip(
     | 'changed'
     | 'clips'
     | 'cloud'
+    | 'deleted'
     | 'folders'
     | 'index'
-    | 'ledger'
     | 'locks'
     | 'manifests'
     | 'written'
@@ -24,7 +24,7 @@ export function createDeleteClip(
   originals: KeptOriginals,
   filmstrips: Pick<Filmstrips, 'settle' | 'forget'>,
 ) {
-  const { access, cameraTracks, clips, cloud, folders, index, ledger, locks, manifests } = core
+  const { access, cameraTracks, clips, cloud, deleted, folders, index, locks, manifests } = core
 
   async function deleteFiles(id: string, filePath: string): Promise<boolean> {
     await filmstrips.settle(id)
@@ -40,12 +40,8 @@ export function createDeleteClip(
     await rm(originals.pathFor(filePath), { force: true }).catch((error: unknown) =>
       console.warn('[media] the original of a deleted clip is left for a later start’s sweep', error),
     )
-    await Promise.all([
-      index.remove(filePath),
-      cameraTracks.remove(filePath),
-      manifests.remove(filePath),
-      ledger.unlink(filePath),
-    ])
+    await Promise.all([cameraTracks.remove(filePath), manifests.remove(filePath)])
+    deleted.add(filePath)
     return true
   }
 
@@ -60,8 +56,7 @@ export function createDeleteClip(
       await core.written()
       if (existsSync(clip.filePath)) return false
     }
-    const deleted = await locks.run(id, () => deleteFiles(id, clip.filePath))
-    if (!deleted) return false
+    if (!(await locks.run(id, () => deleteFiles(id, clip.filePath)))) return false
     filmstrips.forget(id)
     clips.remove(id)
     core.changed()

@@ -12,6 +12,7 @@ import {
   changeOriginal,
   EditRefused,
   refused,
+  refusedBy,
   type ClipFacts,
   type ClipRewrites,
 } from '../rewrites/clip-rewrites.ts'
@@ -211,7 +212,7 @@ export function createTrims(
         await newClips.discard(copy)
         if (error instanceof EditRefused) return refused(error.message)
         console.warn('[media] trimClip ffmpeg failed', error)
-        return refused('trim failed')
+        return refusedBy(error, 'trim failed')
       }
       return addCopy(clip, copy, ranges, cut)
     })

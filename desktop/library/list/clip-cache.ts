@@ -17,47 +17,55 @@ export interface ClipCache {
   findByPath(path: string): LibraryClip | undefined
 }
 
-type Edit = (clips: readonly LibraryClip[]) => readonly LibraryClip[]
-
 export function createClipCache(): ClipCache {
-  let all: readonly LibraryClip[] = []
-  let byId = new Map<string, LibraryClip>()
-  let byPath = new Map<string, LibraryClip>()
-  /** Only while a scan runs. */
-  let changes: Edit[] | undefined
-
-  function replace(clips: readonly LibraryClip[]) {
-    all = clips
-    // Built from the end, so that the first of equal ones counts.
-    byId = new Map(clips.toReversed().map((clip) => [clip.id, clip]))
-    byPath = new Map(clips.toReversed().map((clip) => [clip.filePath, clip]))
-  }
-
-  function change(edit: Edit) {
-    changes?.push(edit)
-    replace(edit(all))
-  }
+  /** Made anew only when asked for: many changes in a row take no longer in a large library. */
+  let all: readonly LibraryClip[] | undefined
+  const byId = new Map<string, LibraryClip>()
+  const idsByPath = new Map<string, string>()
+  /** Only while a scan runs; undefined for clips that were removed. */
+  let changes: Map<string, Patch<LibraryClip> | undefined> | undefined
 
   return {
     get all() {
-      return all
+      return (all ??= [...byId.values()])
     },
-    replace,
+    replace(clips) {
+      all = undefined
+      byId.clear()
+      idsByPath.clear()
+      for (const clip of clips) {
+        const { id, filePath } = clip
+        if (!byId.has(id)) byId.set(id, clip)
+        if (!idsByPath.has(filePath)) idsByPath.set(filePath, id)
+      }
+    },
     beginScan() {
-      const since: Edit[] = []
+      const since: typeof changes = new Map()
       changes = since
       return (found) => {
         changes = undefined
-        return since.reduce((clips, edit) => edit(clips), found)
+        return found.flatMap((clip) => {
+          if (!since.has(clip.id)) return clip
+          const patch = since.get(clip.id)
+          return patch ? patched(clip, patch) : []
+        })
       }
     },
     update(id, patch) {
-      if (!byId.has(id)) return undefined
-      change((clips) => clips.map((clip) => (clip.id === id ? patched(clip, patch) : clip)))
-      return byId.get(id)
+      const clip = byId.get(id)
+      if (!clip) return undefined
+      const next = patched(clip, patch)
+      all = undefined
+      byId.set(id, next)
+      changes?.set(id, { ...changes.get(id), ...patch })
+      return next
     },
-    remove: (id) => change((clips) => clips.filter((clip) => clip.id !== id)),
+    remove(id) {
+      all = undefined
+      byId.delete(id)
+      changes?.set(id, undefined)
+    },
     find: (id) => byId.get(id),
-    findByPath: (path) => byPath.get(path),
+    findByPath: (path) => byId.get(idsByPath.get(path) ?? ''),
   }
 }

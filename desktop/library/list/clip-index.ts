@@ -83,7 +83,7 @@ export interface ClipIndex {
   isCurrent(clipPath: string): boolean
   /** Makes the entry when there is none. False when it could not be kept. */
   patch(clipPath: string, patch: Patch<ClipEntry>): Promise<boolean>
-  remove(clipPath: string): Promise<boolean>
+  remove(...clipPaths: readonly string[]): Promise<boolean>
   entries(): ClipEntries
   /** Changes many entries in one write. */
   update(change: (now: ClipEntries) => ClipEntries): Promise<boolean>
@@ -205,9 +205,13 @@ export function createClipIndex({
         clips: { ...now.clips, [key]: patched(entryIn(now, key) ?? {}, patch) },
       }))
     },
-    async remove(clipPath) {
-      if (!read(clipPath)) return true
-      return file.update(({ clips: { [keyOf(clipPath)]: _, ...clips } }) => ({ version: 1, clips }))
+    async remove(...clipPaths) {
+      if (!clipPaths.some(read)) return true
+      const names = new Set(clipPaths.map(keyOf))
+      return file.update(({ clips }) => ({
+        version: 1,
+        clips: Object.fromEntries(Object.entries(clips).filter(([name]) => !names.has(name))),
+      }))
     },
     entries: () => file.current.clips,
     update: (change) => file.update(({ clips }) => ({ version: 1, clips: change(clips) })),

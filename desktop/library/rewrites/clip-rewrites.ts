@@ -5,6 +5,7 @@ import { patched, type Patch } from '../../../shared/defined.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { ClipEdit, ClipMarker, EditRefusal, LibraryClip } from '../../../shared/records/library.ts'
 import { fingerprint } from '../../files/file-print.ts'
+import { isDiskFull } from '../../files/free-bytes.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { micTracks } from '../../media/sound/mic-remix.ts'
 import { probeStreams } from '../../media/tool/probe-streams.ts'
@@ -57,8 +58,14 @@ export class EditRefused extends Error {}
 
 export const refused = (message: string): EditRefusal => ({ ok: false, message })
 
+const DISK_FULL = 'disk full'
+/** The message, unless the error is that of a full disk: players can do something about that. */
+export const refusedBy = (error: unknown, message: string) => refused(isDiskFull(error) ? DISK_FULL : message)
+
 /** A name that no clip has had. */
 export const newClipStem = (now: number) => `kestova-clip-${now}-${randomUUID().slice(0, 8)}`
+
+const FAILURES = { undone: 'could not replace original', 'no-room': DISK_FULL, waiting: 'edit not finished' }
 
 function parseFacts(stored: unknown, clipPath: string): ClipFacts {
   const facts = stored as Partial<Record<keyof ClipFacts, unknown>>
@@ -151,7 +158,7 @@ export function createClipRewrites(
       await removeWork(output)
       if (error instanceof EditRefused) return refused(error.message)
       if (!signal.aborted) console.warn(`[media] ${failure}`, error)
-      return refused(failure)
+      return refusedBy(error, failure)
     }
   }
 
@@ -179,9 +186,9 @@ export function createClipRewrites(
         facts: tracks ? changeManifest(facts, { tracks }) : facts,
       })
     })
-    if (outcome === 'undone') await removeWork(output)
+    if (outcome === 'undone' || outcome === 'no-room') await removeWork(output)
     else filmstrips.forget(id)
-    if (outcome !== 'done') return refused('could not replace original')
+    if (outcome !== 'done') return refused(FAILURES[outcome])
     await cloud.rewritten(clip)
     // Still under the lock: the next edit must know the clip as it is now.
     await core.written()

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -44,6 +44,21 @@ test('facts that could not be stored are stored at the next start, and no edit c
   expect(await open(store).recover()).toBe(true)
   expect(store).toHaveBeenCalledWith(at('clip.mp4'), 'facts')
   expect([read('clip.mp4'), read('kept.mp4')]).toEqual(['new', 'old'])
+})
+
+test.skipIf(process.platform === 'win32')('on a full disk one edit gets the room that is kept for it', async () => {
+  const guarded = open()
+  const fillDisk = () => symlinkSync('/dev/full', at('journals/edit-2328ae29a728aac6.json.tmp'))
+  await guarded.recover()
+  fillDisk()
+  expect(await guarded.swap(swap())).toBe('done')
+  writeFileSync(at('next.mp4'), 'newer')
+  fillDisk()
+  expect(await guarded.swap(swap())).toBe('no-room')
+  expect([read('clip.mp4'), read('next.mp4'), read('kept.mp4')]).toEqual(['new', 'newer', 'old'])
+  await guarded.recover()
+  fillDisk()
+  expect(await guarded.swap(swap())).toBe('done')
 })
 
 test('a journal that names files elsewhere moves nothing, and holds nothing up', async () => {

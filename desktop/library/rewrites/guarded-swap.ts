@@ -4,9 +4,11 @@ import { basename, dirname, join, relative, resolve } from 'node:path'
 import { createHash } from 'node:crypto'
 import { z } from 'zod'
 import { pathInside } from '../../files/folders.ts'
+import { isDiskFull } from '../../files/free-bytes.ts'
 import { moveFile } from '../../files/move-file.ts'
 import { flushFile, replaceFile } from '../../files/replace-file.ts'
 import { asideOf } from '../../files/video-names.ts'
+import { createJournalReserve } from './journal-reserve.ts'
 
 /*
  * The one way to put a new file in a clip's place. What is to happen is first written down in a journal; from that instant on the edit counts, and before it the clip is untouched. Then, in this order:
@@ -37,10 +39,13 @@ interface Swap<Facts> {
 }
 
 /**
- * `undone`: the new file could not take the clip's place, and the clip is as it was. `waiting`: the disk let the edit be
- * neither finished nor undone; the journal and the new file must stay until `recover` gets through.
+ * `undone`: the new file could not take the clip's place, and the clip is as it was; `no-room`: the same, because the
+ * disk is full. `waiting`: the disk let the edit be neither finished nor undone; the journal and the new file must stay
+ * until `recover` gets through.
  */
-type SwapOutcome = 'done' | 'undone' | 'waiting'
+type SwapOutcome = 'done' | 'undone' | 'no-room' | 'waiting'
+
+const undoneBy = (error: unknown): SwapOutcome => (isDiskFull(error) ? 'no-room' : 'undone')
 
 export interface GuardedSwap<Facts> {
   swap(swap: Swap<Facts>): Promise<SwapOutcome>
@@ -80,6 +85,7 @@ export function createGuardedSwap<Facts>({
   onRecovered: (clip: string) => Promise<void>
 }): GuardedSwap<Facts> {
   const [journalFolder] = journalFolders
+  const reserve = createJournalReserve(journalFolder)
   /** The names of journals that somebody works on. */
   const taken = new Set<string>()
 
@@ -141,9 +147,11 @@ export function createGuardedSwap<Facts>({
       console.warn('[media] a new file could not take its clip’s place', error)
       await takeBack(swap)
       await rm(journalPath, { force: true })
-      return 'undone'
+      return undoneBy(error)
     }
-    if (!(await storeFacts(clip, swap.facts))) throw new Error(`the facts about ${clip} could not be stored`)
+    const store = () => storeFacts(clip, swap.facts)
+    if (!(await store()) && !((await reserve.release()) && (await store())))
+      throw new Error(`the facts about ${clip} could not be stored`)
     await rm(journalPath, { force: true })
     return 'done'
   }
@@ -175,6 +183,15 @@ export function createGuardedSwap<Facts>({
     console.log(`[media] an edit that was left half-way is ${outcome}: ${clip}`)
   }
 
+  async function writeJournal(path: string, text: string) {
+    try {
+      await replaceFile(path, text)
+    } catch (error) {
+      if (!isDiskFull(error) || !(await reserve.release())) throw error
+      await replaceFile(path, text)
+    }
+  }
+
   async function begin(swap: Swap<Facts>): Promise<SwapOutcome> {
     const { clip, next, original, facts } = swap
     const waiting = findJournal(clip)
@@ -190,10 +207,10 @@ export function createGuardedSwap<Facts>({
       await mkdir(journalFolder, { recursive: true })
       if (original) await mkdir(dirname(original), { recursive: true })
       const plan = { clip: toStored(clip), next: toStored(next), original: original && toStored(original), facts }
-      await replaceFile(journalPath, JSON.stringify(plan))
+      await writeJournal(journalPath, JSON.stringify(plan))
     } catch (error) {
       console.warn('[media] an edit could not be begun', error)
-      return 'undone'
+      return undoneBy(error)
     }
     return run(swap, journalPath).catch((error: unknown) => {
       console.error(`[media] an edit of ${clip} waits to be finished`, error)
@@ -212,7 +229,9 @@ export function createGuardedSwap<Facts>({
         await take(basename(path), () => recoverOne(path)).catch((error: unknown) =>
           console.error(`[media] the edit of ${path} could not be finished`, error),
         )
-      return !journals.some((path) => existsSync(path))
+      const isDone = !journals.some((path) => existsSync(path))
+      if (isDone && taken.size === 0) await reserve.fill() // an edit that begins now may need the room
+      return isDone
     },
   }
 }

@@ -18,11 +18,12 @@ interface PutRightParts {
  * moved.
  */
 export function createPutRight(core: LibraryCore, { rewrites, followClips, watch, refresh }: PutRightParts) {
-  const { folders, locks } = core
+  const { deleted, folders, locks } = core
   const openedAt = core.now()
   let isSwept = false
 
   return async () => {
+    await deleted.forget()
     try {
       await mkdir(folders.clips, { recursive: true })
     } catch (error) {

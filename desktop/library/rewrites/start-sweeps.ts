@@ -10,6 +10,7 @@ import { findMp4Box } from '../../media/clips/mp4-boxes.ts'
 import type { LibraryCore } from '../library-core.ts'
 import { findVideos } from '../sources/video-files.ts'
 import { isJournal, isUnfinishedJournal } from './guarded-swap.ts'
+import { reserveIn } from './journal-reserve.ts'
 
 const HOUR_MS = 3_600_000
 const KEPT_MS = 30 * 24 * HOUR_MS
@@ -57,7 +58,7 @@ async function isWhole(path: string) {
 export async function sweepStagingFolders({ clips, staging, formerStaging }: Folders, startedAt: number) {
   async function sweep(path: string, name: string) {
     const { mtimeMs } = await stat(path)
-    if (isJournal(name) || mtimeMs >= startedAt) return
+    if (isJournal(name) || mtimeMs >= startedAt || path === reserveIn(staging)) return
     if (isWorkFile(name) || isUnfinishedJournal(name)) return rm(path)
     // Another program may hold the file for long, and the list must not wait for that.
     if (isVideoFile(name) && (await isWhole(path))) return moveFilm(path, freePath(clips, name), { isPatient: false })

@@ -3,16 +3,13 @@ import { linkSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeF
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
-import { cameraTracks } from '../../files/camera-tracks.ts'
 import { createJsonFile } from '../../files/json-file.ts'
 import { mediaFolders } from '../../files/media-folders.ts'
 import { findMediaTool } from '../../media/tool/media-tool.ts'
 import { createServiceApi } from '../../service/service-api.ts'
 import { createClipLibrary, type ClipLibraryOptions } from '../clip-library.ts'
-import { createCloudLedger } from '../cloud/cloud-ledger.ts'
+import { createClipRecords } from '../clip-records.ts'
 import type { LibraryChoices } from '../library-core.ts'
-import { createClipIndex } from '../list/clip-index.ts'
-import { createClipManifests } from '../manifests/manifest-store.ts'
 
 const run = promisify(execFile)
 export const ffmpeg = findMediaTool() ?? 'ffmpeg'
@@ -98,13 +95,8 @@ export function createPlayer(home = mkdtempSync(join(tmpdir(), 'kestova-library-
     open,
     setSettings: (choices: LibraryChoices) => writeFileSync(at('settings.json'), JSON.stringify(choices)),
     clip: (name: string) => join(folders.clips, name),
-    /** The files in which the library keeps what it knows of the clips, beside the library that works with them. */
-    records: {
-      index: createClipIndex({ userData, folders }),
-      manifests: createClipManifests({ userData, folders }),
-      ledger: createCloudLedger({ userData, accountKey }),
-      cameraTracks: cameraTracks({ userData, folders }),
-    },
+    /** The same files as those of the library, beside it. */
+    records: createClipRecords({ userData, folders, accountKey }),
     remove: () => rmSync(home, { recursive: true, force: true }),
   }
 }

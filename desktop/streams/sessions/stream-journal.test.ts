@@ -2,6 +2,7 @@ import { appendFileSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
+import { createStreamNotes } from '../vods/stream-notes.ts'
 import { createStreamJournal, type StreamJournal } from './stream-journal.ts'
 
 let folder: string
@@ -21,7 +22,9 @@ test('a stream that was taken up again reads as one, in the order in which thing
   const before = Date.now()
   journal.start('one', 1000)
   journal.start('one', 1001)
-  journal.record(killAt(1200))
+  const unknown = { currentGame: async () => undefined, heldGameWindow: () => undefined }
+  const notes = createStreamNotes({ journal, leadMs: () => 500, ...unknown })
+  notes.noteMoment('any', { category: 'kill', atMs: 1700 }) // told half a second after it happened
   journal.recordFacecam({ atMs: 1150, region: null })
   journal.stop(1300)
   await vi.waitFor(() => expect(Date.now()).toBeGreaterThan(before))

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { basename } from 'node:path'
@@ -217,6 +217,13 @@ test('films are laid over the clip at their time, in a new clip beside it', asyn
   expect(await overlays.collect({ ...film, jobId: 'job-0-0' })).toEqual({ ok: false, reason: 'not-this-apply' })
   expect(await overlays.collect(film)).toMatchObject({ ok: true })
   expect(await openOverlays().settleApply(clipId)).toMatchObject({ staged: 1, expected: 2, lost: 1 })
+  const { clips } = player.folders
+  renameSync(clips, player.at('away')) // with the drive that it lies on
+  await library.scan()
+  expect(await openOverlays().unfinished()).toEqual([])
+  rmSync(clips, { recursive: true, force: true })
+  renameSync(player.at('away'), clips)
+  await library.scan()
   expect(await openOverlays().unfinished()).toMatchObject([{ clipId, status: { staged: 1 } }])
 
   const [styled, joined] = await Promise.all([overlays.composite(clipId), overlays.composite(clipId)])

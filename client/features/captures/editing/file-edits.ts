@@ -8,12 +8,15 @@ import type { FileEdit, Progress, TrimRequest } from '../../editor/index.ts'
 import type { CloudCopies } from '../cloud/cloud-copies.ts'
 import type { Questions } from '../dialogs/questions.ts'
 import type { LocalCaptures } from '../disk/local-captures.ts'
+import { useEditFailure } from './edit-failure.ts'
 import type { Viewer } from './viewer.ts'
 
 interface EditResult {
   ok: boolean
   /** The clip with the result. */
   clipId?: string
+  /** Why there is none. */
+  message?: string
 }
 
 interface Edit {
@@ -46,6 +49,7 @@ const lock = shallowRef<{ itemId: string; kind: FileEdit; progress?: Progress }>
 export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptions) {
   const { t } = useI18n()
   const toast = useKestovaToast()
+  const failureText = useEditFailure()
   const isLocked = computed(() => lock.value !== undefined)
   const micClip = shallowRef<LibraryClip>()
   const isMicOpen = ref(false)
@@ -66,7 +70,7 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
       if (wasOpen && viewer.isOpen(clip)) await viewer.follow(result.clipId ?? clip.id)
     } else {
       if (holdsFile) viewer.player.value?.reloadVideo()
-      toast.showError(t(failure))
+      toast.showError(failureText(failure, result))
     }
     lock.value = undefined
     return result.ok
@@ -74,7 +78,7 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
 
   /**
    * Makes clips from sections of a stream recording, one after another. Returns the clip for each section that could be
-   * cut, or undefined while another edit is running.
+   * cut. Undefined while another edit is running, or if none could be cut, which the player is told.
    */
   async function cutSections(
     clip: LibraryClip,
@@ -82,14 +86,18 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
   ): Promise<(string | undefined)[] | undefined> {
     if (lock.value) return undefined
     const made: (string | undefined)[] = []
+    let refusal: EditResult | undefined
     for (const [done, { startSec, endSec }] of sections.entries()) {
       lock.value = { itemId: clip.id, kind: 'sections', progress: { done, total: sections.length } }
-      const cut = await local.trimClip(clip.id, startSec, endSec).catch(() => undefined)
-      made.push(cut?.ok ? cut.clipId : undefined)
+      const cut: EditResult = await local.trimClip(clip.id, startSec, endSec).catch(() => ({ ok: false }))
+      made.push(cut.clipId)
+      if (!cut.ok) refusal = cut
     }
     await local.refreshClips().catch(() => {})
     lock.value = undefined
-    return made
+    if (made.some(Boolean)) return made
+    toast.showError(failureText('pages.captures.trim.error', refusal))
+    return undefined
   }
 
   const setMuted = (clip: LibraryClip, muted: boolean) =>

@@ -17,7 +17,6 @@ export function useSavedSections(edits: FileEdits) {
     if (!clipIds) return
     const made = clipIds.filter(Boolean).length
     if (made === total) toast.showSuccess(t('pages.captures.vod.cuts.saved', { count: made }, made))
-    else if (made > 0) toast.showWarning(t('pages.captures.vod.cuts.savedSome', { made, total }))
-    else toast.showError(t('pages.captures.trim.error'))
+    else toast.showWarning(t('pages.captures.vod.cuts.savedSome', { made, total }))
   }
 }

@@ -2,6 +2,7 @@ import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { ClipMarker, LibraryClip, UserMarker } from '../../../../shared/records/library.ts'
 import { getBridge } from '../../../core/build.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 
 const MAX_USER_MARKERS = 50
 export const MAX_MARKER_LABEL = 24
@@ -33,6 +34,7 @@ export type ClipMarkers = ReturnType<typeof useClipMarkers>
 /** The markers of the open clip. A change is shown once the host has stored it. */
 export function useClipMarkers(clip: () => LibraryClip | undefined) {
   const { t } = useI18n()
+  const toast = useKestovaToast()
   const markers = shallowRef<readonly ClipMarker[]>([])
   const isSaving = ref(false)
   /** The index of the marker whose name is being edited. */
@@ -55,6 +57,7 @@ export function useClipMarkers(clip: () => LibraryClip | undefined) {
     isSaving.value = true
     const answer = await media.setUserMarkers(id, next).catch(() => undefined)
     isSaving.value = false
+    if (!answer?.ok) toast.showError(t('pages.captures.markers.failed'))
     if (!answer?.ok || clip()?.id !== id) return false
     markers.value = answer.markers ?? []
     return true

@@ -1,0 +1,26 @@
+import { useI18n } from 'vue-i18n'
+
+/** The host's refusals that players can understand, with their texts in `pages.captures.editProblems`. */
+const PROBLEMS: Readonly<Record<string, string>> = {
+  'clip not found': 'no-clip',
+  'file unavailable': 'no-clip',
+  'trim already in progress': 'being-edited',
+  'ffmpeg unavailable': 'ffmpeg-missing',
+  'disk full': 'disk-full',
+  'trim failed': 'render-failed',
+  'remix failed': 'render-failed',
+  'render failed': 'render-failed',
+  'could not replace original': 'replace-failed',
+  'could not restore the original': 'replace-failed',
+  'edit not finished': 'unfinished',
+}
+
+/** Returns a function that says which edit has failed and, where the host has told, why. */
+export function useEditFailure() {
+  const { t } = useI18n()
+  return (failure: string, { message = '' }: { message?: string } = {}) => {
+    const problem = PROBLEMS[message]
+    if (!problem) return t(failure)
+    return t('pages.captures.editFailed', { what: t(failure), why: t(`pages.captures.editProblems.${problem}`) })
+  }
+}
