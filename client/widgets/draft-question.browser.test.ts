@@ -57,8 +57,15 @@ const addressIs = (path: string) => vi.waitFor(() => expect(location.pathname).t
 const closeTab = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
 type Router = Awaited<ReturnType<typeof openEditor>>
 
+/** Browsers step back only a moment after they are told to. */
+const stepBack = () =>
+  new Promise((gone) => {
+    window.addEventListener('popstate', gone, { once: true })
+    history.back()
+  })
+
 test.each<[string, (router: Router) => unknown, string, 'back' | 'forward']>([
-  ['a step back', () => history.back(), '/list', 'forward'],
+  ['a step back', stepBack, '/list', 'forward'],
   ['a link', (router) => router.push('/list'), '/list', 'back'],
   ['what ends all drafts', (router) => leaveDrafts(() => router.push('/list')), '/list', 'back'],
   ['another address of the same page', (router) => router.push('/editor/2'), '/editor/2', 'back'],
