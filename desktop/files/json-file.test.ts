@@ -25,7 +25,9 @@ const open = (name = 'games.json') =>
 test('updates queue up, and a new start reads what was written', async () => {
   const file = open()
   const add = (game: string) => file.update(({ games }) => ({ games: [...games, game] }))
-  expect(await Promise.all([add('one'), add('two'), add('three')])).toEqual([true, true, true])
+  const writing = Promise.all([add('one'), add('two'), add('three')])
+  expect(file.current.games).toEqual(['one', 'two', 'three']) // a virus scanner may hold up the file for seconds
+  expect(await writing).toEqual([true, true, true])
   expect(open().current.games).toEqual(['one', 'two', 'three'])
   expect(readdirSync(folder)).toEqual(['games.json'])
 })
@@ -52,6 +54,28 @@ test('what waits for its turn is written together, and a change that fails costs
   await file.update((now) => now)
   expect(written).toEqual([['a', 'b', 'c'], ['b']])
   expect(warnings).toHaveLength(1)
+})
+
+test('a record that cannot be written is as before, with the changes that came later', async () => {
+  const troubles = [new Error('disk full')]
+  const file = createJsonFile<string[]>({
+    path: join(folder, 'clips.json'),
+    parse: (stored) => stored as string[],
+    format(clips) {
+      for (const trouble of troubles.splice(0)) throw trouble
+      return clips
+    },
+    empty: () => [],
+    warn: (message) => warnings.push(message),
+  })
+  const add = (name: string) => file.update((clips) => [...clips, name])
+  const first = add('lost')
+  await Promise.resolve() // its turn has come
+  const second = add('kept')
+  expect(file.current).toEqual(['lost', 'kept'])
+  expect(await first).toBe(false)
+  expect(file.current).toEqual(['kept'])
+  expect([await second, file.current]).toEqual([true, ['kept']])
 })
 
 test('a damaged file is set aside, not overwritten', async () => {

@@ -4,12 +4,12 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { workFileOf } from './video-names.ts'
 
 const WAITS_MS = [0, 30, 60, 100, 150]
-/** Another minute, for moves that nobody waits for. */
+/** Another minute, for what must not be lost. */
 const LONG_WAITS_MS = [...WAITS_MS, ...Array.from({ length: 120 }, () => 500)]
 const LOCKED = new Set(['EBUSY', 'EPERM', 'EACCES'])
 
 interface Patience {
-  /** Goes on trying for a minute: a cloud's program holds a large file until it has sent it. */
+  /** Goes on trying for a minute: scanners may take seconds, and a cloud's program holds a large file until it is sent. */
   isPatient?: boolean
 }
 

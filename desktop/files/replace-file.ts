@@ -26,7 +26,7 @@ export async function replaceFile(path: string, content: string | Uint8Array): P
     } finally {
       await file.close()
     }
-    await whileLocked(() => rename(work, path))
+    await whileLocked(() => rename(work, path), { isPatient: true })
   } catch (error) {
     await rm(work, { force: true })
     throw error

@@ -536,12 +536,15 @@ test('the start brings back parked captures and clips that stepped aside, and re
   put(short, join(clips, 'aside.mp4.trimbak'))
   put(short, join(clips, 'y.facecam.trimming.mp4'))
   put(short, join(originals, 'aside.mp4'))
+  player.setSettings({ recordedGame: { name: 'Halo', sinceMs: 1_800_000_000_001 } })
   const startedAt = Date.now() + 1000
   library = player.open({ now: () => startedAt })
   utimesSync(put(short, join(staging, 'recorded-now.mp4')), startedAt / 1000 + 1, startedAt / 1000 + 1)
   await library.start()
   const back = ['aside.mp4', 'kestova-clip-1800000000000.mp4', 'kestova-clip-1800000000001.mp4']
-  expect(library.getClips().map(nameOf).toSorted()).toEqual(back)
+  const found = library.getClips().toSorted((a, b) => (a.filePath < b.filePath ? -1 : 1))
+  expect(found.map(nameOf)).toEqual(back)
+  expect(found.map(({ game }) => game)).toEqual(['Kestova', 'Kestova', 'Halo'])
   expect(filesBelow(clips)).toEqual([join('.originals', 'aside.mp4'), ...back])
   expect(filesBelow(staging)).toEqual(['cut-off.mp4', 'recorded-now.mp4', 'reserve'])
   expect(existsSync(formerStaging)).toBe(false)

@@ -62,6 +62,7 @@ export interface LibraryChoices {
   mutedClipIds?: string[] | undefined
   importedClipTitles?: Record<string, string> | undefined
   screenshotsFolder?: string | undefined
+  recordedGame?: { name: string; sinceMs: number } | undefined
 }
 
 /** Knows which game an executable, a window or a name stands for. */

@@ -229,6 +229,8 @@ export interface RecorderEvents {
 
 /** A replay's error when the game was out of sight for as long as the clip would be. */
 export const NOTHING_SEEN = 'nothing was to be seen in that time'
+/** The same when the first picture is about to come, as after the machine was asleep. */
+export const JUST_STARTING = 'the recording is just starting'
 
 /** The recorder's code for a buffer that is refused because an earlier one still runs or stops. */
 export const ALREADY_RUNNING = -997
@@ -254,9 +256,12 @@ export interface RecorderPackage extends PackageEvents<RecorderEvents> {
   adjustReplays?(options: Pick<ReplayOptions, 'bufferSecond' | 'audioTrack'>, settings: CaptureSettings): Promise<void>
   /** What did not work for the last game may work for the next one. Not every recorder remembers such things. */
   forgetFailures?(): void
-  /** Rejects when the cut is refused; else the callback gets the file once it is whole. */
+  /**
+   * Rejects when the cut is refused; else the callback gets the file once it is whole. The clip ends `endedAgo`
+   * milliseconds before the call. Not every recorder can do that; clips of the others end with it.
+   */
   captureReplay(
-    options: { fileName: string; pastDuration: number; timeout: 0 },
+    options: { fileName: string; pastDuration: number; endedAgo?: number; timeout: 0 },
     done: (replay: Replay | undefined) => void,
   ): Promise<void>
   /** "active" while the buffer records. */

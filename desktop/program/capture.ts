@@ -80,6 +80,7 @@ export function createCapturePart(
     settings,
     labelsOf: hotkeys.labelsOf,
     findPlayer: sidecar.foreground,
+    isSoundRecorded: () => recorder?.isBufferArmed() === true,
   })
   const snipOverlay = createSnipOverlay({
     windows,
@@ -150,7 +151,19 @@ export function createCapturePart(
     return runMicrophoneProbe(recorderPackage, { ffmpeg: ffmpegPath(), stagingFolder: folders.staging, userData })
   }
 
-  const tellArmedGame = () => bridge.send(gameState.onArmedGameChanged, undefined)
+  /** If the program crashes before a clip is described, the next start names the clip after this game. */
+  async function noteRecordedGame() {
+    if (!recorder?.isBufferArmed()) return
+    const sinceMs = Date.now()
+    const name = await clipGames.armedGameName()
+    if (name === settings.get('recordedGame')?.name) return
+    await settings.write({ recordedGame: name ? { name, sinceMs } : undefined })
+  }
+
+  function onRecordingChanged() {
+    bridge.send(gameState.onArmedGameChanged, undefined)
+    void noteRecordedGame()
+  }
 
   /** Starts the services in the order in which they lean on each other; one that fails stays absent. */
   async function start() {
@@ -181,8 +194,8 @@ export function createCapturePart(
       }),
     )
     if (recorder) camera.followRecorder(recorder)
-    recorder?.onArmedChange(tellArmedGame)
-    recorder?.onAdjusted(tellArmedGame)
+    recorder?.onArmedChange(onRecordingChanged)
+    recorder?.onAdjusted(onRecordingChanged)
     overlay = await startService('[overlay] failed to start overlay service', () =>
       startOverlayService({
         packages: platform.packages,

@@ -7,6 +7,7 @@ import { createChosenGames } from '../capture/games/chosen-games.ts'
 import { createGameCatalogue } from '../capture/games/game-catalogue.ts'
 import { createGameIconStore } from '../capture/games/game-icon-store.ts'
 import { loadKeyBindings, nameOfKeys } from '../capture/input/key-bindings.ts'
+import { recordsWritten } from '../files/json-file.ts'
 import { mediaFolders } from '../files/media-folders.ts'
 import { createClipLibrary } from '../library/clip-library.ts'
 import { createMediaHandlers } from '../library/media-handlers.ts'
@@ -89,7 +90,11 @@ export function createLibraryPart({ runtime, configuration, settings, texts, tok
       await startService('[startup] the clip library could not start', library.start)
       void mediaTools.fetchNewer()
     },
-    stops: { library: library.stop, mediaJobs: killAllMediaJobs, manifests: library.flush },
+    stops: {
+      library: library.stop,
+      mediaJobs: killAllMediaJobs,
+      manifests: () => library.flush().then(recordsWritten),
+    },
     handlers,
   }
 }

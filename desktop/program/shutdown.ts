@@ -51,10 +51,10 @@ export async function stopServices<Steps extends StopSteps>(steps: Steps & NoOth
   })
   const saidFarewell = Promise.race([Promise.all(farewells), delay(FAREWELL_LIMIT_MS, undefined, { ref: false })])
   try {
-    const stopped = Promise.all(PROGRAMS.map((name) => steps[name]()))
+    const stopped = PROGRAMS.map((name) => steps[name]())
     steps.mediaJobs()
-    await steps.manifests()
-    await Promise.race([stopped, delay(RELEASE_LIMIT_MS, undefined, { ref: false })])
+    const ended = Promise.all([...stopped, steps.manifests()])
+    await Promise.race([ended, delay(RELEASE_LIMIT_MS, undefined, { ref: false })])
   } catch (error) {
     console.warn('[shutdown] releasing the install dir handles failed', error)
   }

@@ -238,7 +238,6 @@ export const coverageTitles: Readonly<Record<string, CatalogueTitle>> = {
   }),
   '22584': title('Dark and Darker', {
     triggers: ['extraction'],
-    events: { 'match_info/extraction': 'extraction' },
     handles: RAID,
     roles: { map: ['match_info/map'] },
     resetOn: usualReset,
@@ -367,7 +366,6 @@ export const coverageTitles: Readonly<Record<string, CatalogueTitle>> = {
   }),
   '27168': title('ARC Raiders', {
     triggers: ['extraction'],
-    events: { 'match_info/extraction': 'extraction' },
     handles: RAID,
     roles: { map: ['match_info/map'] },
     resetOn: usualReset,

@@ -35,7 +35,9 @@ const armed = () => kestova.ask(gameState.getArmedGame)
 
 test('a game in front is recorded, and a key or mouse button saves a clip despite a virus scanner', async () => {
   await vi.waitUntil(async () => (await armed())?.name === GAME, 60_000)
-  const letGo = await holdNewFiles(join(kestova.home, 'AppData', 'Roaming', 'Kestova', '.staging'), SCAN_MS)
+  const userData = join(kestova.home, 'AppData', 'Roaming', 'Kestova')
+  const letGoRecords = await holdNewFiles(userData, SCAN_MS)
+  const letGo = await holdNewFiles(join(userData, '.staging'), SCAN_MS)
   await sleep((CLIP_SECONDS + 2) * 1000)
   execFileSync('xdotool', ['key', 'F7'])
 
@@ -45,6 +47,7 @@ test('a game in front is recorded, and a key or mouse button saves a clip despit
     60_000,
   )
   expect(await letGo()).toContain(basename(fromWindows(clip.filePath)))
+  expect(await letGoRecords()).toContain('kestova-clip-index.json.tmp')
   expect(clip.durationSec).toBeGreaterThanOrEqual(CLIP_SECONDS)
   expect(clip.durationSec).toBeLessThan(CLIP_SECONDS + 0.5)
   const file = fromWindows(clip.filePath)

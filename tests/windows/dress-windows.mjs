@@ -1,5 +1,5 @@
 // Run by Node for Windows: changes the windows of other processes as the program does with its browser's, and prints
-// the result.
+// the result. With the argument "small", does so with a small window alone.
 import { spawn } from 'node:child_process'
 import { readdirSync, statSync } from 'node:fs'
 import { createRequire } from 'node:module'
@@ -21,6 +21,7 @@ const findWindow = user32.func('intptr_t FindWindowW(str16 kind, str16 title)')
 const isVisible = user32.func('bool IsWindowVisible(intptr_t window)')
 const show = user32.func('bool ShowWindow(intptr_t window, int how)')
 const move = user32.func('bool MoveWindow(intptr_t window, int x, int y, int width, int height, bool repaints)')
+const dpiOf = user32.func('uint32_t GetDpiForWindow(intptr_t window)')
 const styleOf = user32.func('uint32_t GetWindowLongW(intptr_t window, int which)')
 const windowAt = user32.func('intptr_t WindowFromPoint(int64_t point)')
 const sendMessage = user32.func(
@@ -101,6 +102,23 @@ async function showBanner() {
   return { before, during, keyboard, pointer, listed, after: await settled(() => seenAt(corners), all('game')) }
 }
 
+/** Returns what is seen in the corners of the place that a small window was given. */
+async function showSmallWindow() {
+  await open('page_/question', 'main')
+  const [x, y, width, height] = [101, 67, 362, 134]
+  const frame = await frames.dress('http://page/question', { width, height, frameless: true, alwaysOnTop: true })
+  const id = findWindow(null, 'page_/question')
+  const scale = dpiOf(id) / 96
+  // The browser rounds outwards to whole pixels.
+  const [left, top] = [x, y].map((length) => Math.floor(length * scale))
+  const [right, bottom] = [x + width, y + height].map((length) => Math.ceil(length * scale))
+  move(id, left, top, right - left, bottom - top, true)
+  await frame.shape()
+  const corners = [left, right - 1].flatMap((across) => [top, bottom - 1].map((down) => [across, down]))
+  const seen = await settled(() => seenAt(corners), ['page', 'page', 'page', 'page'])
+  return { scale, seen }
+}
+
 const edgesOf = ({ left, top, width, height }) => [left, top, left + width, top + height]
 /** Drags a window from a point in its page. Returns how far its left, top, right and bottom edges have moved. */
 async function pull(frame, id, edges, [x, y]) {
@@ -178,10 +196,14 @@ async function useMainWindow() {
   }
 }
 
-try {
+async function showAll() {
   const banner = await showBanner()
   closeWindows() // Wine sometimes puts the game in front again
-  console.log(JSON.stringify({ banner, main: await useMainWindow() }))
+  return { banner, main: await useMainWindow() }
+}
+
+try {
+  console.log(JSON.stringify(await (process.argv[2] === 'small' ? showSmallWindow : showAll)()))
 } finally {
   closeWindows()
 }

@@ -1,5 +1,5 @@
-import { beforeAll, expect, test } from 'vitest'
-import { runOnOwnDesktop } from './wine.ts'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { runOnOwnDesktop, scaleScreen } from './wine.ts'
 
 let seen: Record<'banner' | 'main', unknown>
 beforeAll(async () => {
@@ -34,5 +34,15 @@ test('a window without a title bar can be moved, sized, maximised and minimised'
     hidden: true,
     listedAgain: true,
     full: true,
+  })
+})
+
+afterAll(() => scaleScreen(100))
+
+test.each([100, 125, 150, 175, 200])('a small window is whole on a screen enlarged to %d percent', async (percent) => {
+  await scaleScreen(percent)
+  expect(JSON.parse(await runOnOwnDesktop('dress-windows.mjs', 'small'))).toEqual({
+    scale: percent / 100,
+    seen: ['page', 'page', 'page', 'page'],
   })
 })

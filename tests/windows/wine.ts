@@ -67,12 +67,18 @@ export const runOnWindows = (program: string, args: readonly string[]) =>
  * Runs a script from this folder in Node for Windows, and returns its output. It gets its own desktop, on which Wine
  * decides which window covers which. Otherwise, this machine's window manager would.
  */
-export const runOnOwnDesktop = (name: string) =>
+export const runOnOwnDesktop = (name: string, ...args: readonly string[]) =>
   printedBy(name, (output) => {
     const script = toWindows(join(import.meta.dirname, name))
     const desktop = ['explorer', `/desktop=${randomUUID()},1280x720`]
-    return startWine('wine', [...desktop, toWindows(node), script], { output })
+    return startWine('wine', [...desktop, toWindows(node), script, ...args], { output })
   })
+
+/** Enlarges everything on the screen for programs that start from now on, as players do with small screens. */
+export async function scaleScreen(percent: number): Promise<void> {
+  const value = ['/v', 'LogPixels', '/t', 'REG_DWORD', '/d', String((96 * percent) / 100)]
+  await once(startWine('wine', ['reg', 'add', String.raw`HKCU\Control Panel\Desktop`, ...value, '/f']), 'exit')
+}
 
 async function printedBy(program: string, start: (output: string) => ChildProcess): Promise<string> {
   const output = join(driveC, `${randomUUID()}.txt`)

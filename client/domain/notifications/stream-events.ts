@@ -94,13 +94,21 @@ onStreamEvent('NOTIFICATION_REMOVED', (metadata) =>
   useNotificationStore().removeById(textOf(metadata, 'notificationId') ?? ''),
 )
 
+/** Stays silent while a game is recorded, whose clips have all sounds in them. */
+async function playAchievementSound() {
+  const recordedGame = await getBridge()
+    ?.getArmedGame()
+    .catch(() => null)
+  // A browser may refuse to play before the first click.
+  if (!recordedGame) await new Audio('/pling.mp3').play().catch(() => {})
+}
+
 const refreshAchievements = () => void useAchievementProgressStore().refresh()
 onStreamEvent(
   'ACHIEVEMENT',
   () => {
     refreshAchievements()
-    // A browser may refuse to play before the first click.
-    if (useAccessibilityStore().achievementSound) new Audio('/pling.mp3').play().catch(() => {})
+    if (useAccessibilityStore().achievementSound) void playAchievementSound()
   },
   refreshAchievements,
 )

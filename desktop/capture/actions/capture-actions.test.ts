@@ -90,9 +90,10 @@ function setUp(more: Partial<CaptureActionsOptions> = {}, result: () => Promise<
   return { actions, told, notices, records, failures, taken, opened }
 }
 
-test('of two quick presses one gives a clip, and the other says why it gives none', async () => {
+test('quick presses give one clip, and one notice', async () => {
   const { actions, taken, records, told, notices } = setUp()
   await Promise.all([actions.run('clip', key), actions.run('clip', { input: 'voice' })])
+  await actions.run('clip', key)
   expect(taken).toMatchObject([
     { stagedPath: '/staging/kestova-clip-1.mp4', targetSec: 30, origin: 'manual', isolatedMicArmed: true },
   ])
@@ -100,15 +101,21 @@ test('of two quick presses one gives a clip, and the other says why it gives non
     { action: 'clip', source: 'clip_hotkey', outcome: 'saved', durationSec: 30, input: 'keyboard' },
   ])
   expect(told).toEqual(['clip-taken'])
-  expect(notices.toSorted()).toEqual([
-    'Clip saved to your library.',
-    'Your last clip is still being saved. Try again in a moment.',
-  ])
+  expect(notices).toEqual(['Clip saved to your library.'])
+})
+
+test('a later press says so while the last clip is still being saved', async () => {
+  const { actions, notices } = setUp({}, () => new Promise(() => {}))
+  for (const atMs of [0, 1_500]) {
+    vi.spyOn(performance, 'now').mockReturnValue(atMs)
+    void actions.run('clip', key)
+  }
+  await vi.waitFor(() => expect(notices).toEqual(['Your last clip is still being saved. Try again in a moment.']))
 })
 
 test('a clip that the player saves keeps no automatic one from being cut', async () => {
   const { actions, taken } = setUp()
-  const cut = { moments: [], reason: 'ACE', event: 'Ace', pastDurationSec: 14 }
+  const cut = { moments: [], reason: 'ACE', event: 'Ace', pastDurationSec: 14, endedAgoSec: 1.5 }
   await Promise.all([
     actions.run('clip', key),
     actions.takeAutomaticClip(cut, async () => {}),
@@ -125,6 +132,7 @@ test('while the library takes one clip in, that is told as saved, and the next c
     },
   })
   for (const count of [1, 2]) {
+    vi.spyOn(performance, 'now').mockReturnValue(count * 1_500)
     void actions.run('clip', key)
     await vi.waitFor(() => expect(notices).toHaveLength(count))
   }
@@ -139,6 +147,8 @@ test('a clip that fails is told, counted and kept for diagnosis once', async () 
   expect(records).toMatchObject([{ outcome: 'failed', failureReason: 'capture-timeout' }])
   expect(told).toEqual(['clip-error'])
   expect(notices).toEqual(['The clip took too long to save and was dropped. Try a shorter clip length.'])
+  await actions.run('clip', key)
+  expect(records).toHaveLength(2) // the next press counts at once
 })
 
 test.each([
@@ -180,7 +190,13 @@ test.each(['update', 'offline'] as const)('while capture is locked by "%s" nothi
 test('an automatic clip is cut to its length, announced and booked', async () => {
   const { actions, taken, records, told } = setUp()
   const booked: unknown[] = []
-  const cut = { moments: [{ mode: 'ranked' }], reason: 'TRIPLE KILL', event: 'Multi-kill x3', pastDurationSec: 14 }
+  const cut = {
+    moments: [{ mode: 'ranked' }],
+    reason: 'TRIPLE KILL',
+    event: 'Multi-kill x3',
+    pastDurationSec: 14,
+    endedAgoSec: 1.5,
+  }
   const wasCut = await actions.takeAutomaticClip(
     { ...cut, kills: { shown: 3, spanSec: 6 } },
     async ({ path }) => void booked.push(path),

@@ -59,11 +59,15 @@ const sources = {
 } as const satisfies Record<HotkeyAction, CaptureSource>
 
 export function createCaptureActions(options: CaptureActionsOptions): CaptureActions {
-  const { recorder, overlay, sidecar, banners, snipOverlay, settings, notify, texts, isInGame } = options
+  const { recorder, overlay, sidecar, banners, snipOverlay, settings, texts, isInGame } = options
   const startReport = createActionReports({
     record: options.record,
     gameName: () => overlay()?.getActiveGameName(),
   })
+  function notify(text: string) {
+    console.log('[capture] told the player:', text)
+    options.notify(text)
+  }
   const tell = (banner: BannerQuery) => {
     if (settings.get('showInGameBanner')) void banners.show(banner)
   }
@@ -116,6 +120,7 @@ export function createCaptureActions(options: CaptureActionsOptions): CaptureAct
   const actions = { capture: snips.snip, clip: clips.takeClip, quickSnip: snips.quickSnip }
 
   function refuse(action: HotkeyAction, trigger: CaptureTrigger, lock: 'update' | 'offline') {
+    console.log(`[capture] ${action} is locked: ${lock}`)
     startReport(sources[action], trigger).failed(lock === 'update' ? 'update-required' : 'offline')
     void banners.show({ mode: 'capture-locked', reason: lock })
     if (!isInGame()) options.bringMainWindowForward()

@@ -45,6 +45,7 @@ interface AutomaticCut {
   /** For the title. */
   event: string
   pastDurationSec: number
+  endedAgoSec: number
   kills?: { shown: number; inRound?: number; spanSec: number }
 }
 
@@ -88,6 +89,8 @@ function reportOf({ moments, reason, kills }: AutomaticCut) {
 const detailOf = (error: unknown) => (error instanceof Error ? (error.stack ?? error.message) : String(error))
 
 const LOST = 'the recorded file is gone'
+/** A second press within this time means the same clip. */
+const DOUBLE_PRESS_MS = 1_000
 
 /**
  * Hands the recorder's file to the library. A failure is only logged: the file is there, so the clip counts as saved.
@@ -129,7 +132,11 @@ async function keepOrCutAgain(
 export function createClipActions(options: ClipActionsOptions): ClipActions {
   const { jobs, startIntake, tell, notify, texts, startReport, reportFailure } = options
 
+  /** When the player asked for the present clip, or the last one. */
+  let askedAtMs = -Infinity
+
   function tellFailure(text: string) {
+    askedAtMs = -Infinity
     tell({ mode: 'clip-error' })
     notify(options.isDiskFull() ? texts().clip.diskFull : text)
   }
@@ -137,7 +144,7 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
   function refuse(recorder: RecorderService | undefined, reason: BlockedReason, report: ActionReport) {
     report.failed(reason)
     if (reason === 'buffer-disarmed' && recorder?.isStarting()) {
-      notify(texts().clip.starting)
+      notify(texts().clipProblems['just-starting'])
       return
     }
     reportFailure(reason, recorder ? 'blocked before the cut was issued' : 'no recorder controller')
@@ -181,6 +188,10 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
   }
 
   async function takeClip(trigger?: CaptureTrigger) {
+    if (performance.now() - askedAtMs < DOUBLE_PRESS_MS) {
+      console.log('[recorder] asked twice for the same clip')
+      return
+    }
     const report = startReport('clip_hotkey', trigger)
     const recorder = options.recorder()
     const blocked = recorder ? recorder.blockedReason() : 'recorder-unavailable'
@@ -188,6 +199,7 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
       refuse(recorder, blocked ?? 'recorder-unavailable', report)
       return
     }
+    askedAtMs = performance.now()
     try {
       await jobs.run('capturing', {}, (jobId) => cutForPlayer(recorder, jobId, report))
     } catch (error) {
@@ -199,7 +211,7 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
   }
 
   async function cutForGame(recorder: RecorderService, jobId: string, asked: AutomaticCut, book: BookClip) {
-    const { event, reason: label, pastDurationSec } = asked
+    const { event, reason: label, pastDurationSec, endedAgoSec } = asked
     const report = startReport('auto_capture')
     const about = {
       requestedAtMs: Date.now(),
@@ -209,7 +221,8 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
       isolatedMicArmed: recorder.armedWithIsolatedMic(),
     } as const
     const takeIn = startIntake(jobId)
-    const cut = () => recorder.captureClip(Math.round(pastDurationSec * 1000))
+    const times = { pastDurationMs: Math.round(pastDurationSec * 1000), endedAgoMs: Math.round(endedAgoSec * 1000) }
+    const cut = () => recorder.captureClip(times)
     const result = await cut().catch((error: unknown) => {
       console.warn('[auto-capture] the cut threw', error)
       report.failed('clip-flow-threw')

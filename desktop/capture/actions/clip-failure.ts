@@ -5,7 +5,8 @@ export const isWorthReporting = (
   reason: string,
   { isInGame, isUncertain }: { isInGame: boolean; isUncertain: boolean },
 ) =>
-  !['clipping-disabled', 'nothing-seen'].includes(reason) && (reason !== 'buffer-disarmed' || isInGame || isUncertain)
+  !['clipping-disabled', 'just-starting', 'nothing-seen'].includes(reason) &&
+  (reason !== 'buffer-disarmed' || isInGame || isUncertain)
 
 /** Reads each part of the state; one that cannot be read is left out. */
 export function readContext(parts: Readonly<Record<string, () => unknown>>): FailureContext {

@@ -77,10 +77,12 @@ test('three kills of a round become one clip by themselves', async () => {
     event: 'Multi-kill x3',
     triggers: ['multikill'],
     kills: { shown: 3, inRound: 3, spanSec: 6 },
-    // The kills were at 5, 8 and 11 s; play counts as calm 6 s later, and the clip begins 8 s before the first.
+    // The kills were at 5, 8 and 11 s; play counts as calm 6 s later, which is known 1.5 s after that. The clip begins
+    // 8 s before the first kill and ends 6 s after the last.
     startMs: startedAt + 5_000,
     endMs: startedAt + 11_000,
-    atSec: 17,
+    atSec: 18.52,
+    endedAgoSec: 1.52,
     pastDurationSec: 20,
   })
   const moments = await service?.collectClipMoments(startedAt - 3_000, startedAt + 17_000)

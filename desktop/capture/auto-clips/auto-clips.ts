@@ -10,7 +10,7 @@ import {
 } from '../../../shared/game-events/triggers.ts'
 import { freeBytesOf } from '../../files/free-bytes.ts'
 import type { GepListeners, GepService } from '../events/game-event-service.ts'
-import { detectionLeadMs } from '../events/offsets.ts'
+import { detectionLeadMs, knownAfterMs } from '../events/offsets.ts'
 import type { PackageVersions } from '../events/package-versions.ts'
 import type { GepSessionRecord } from '../events/session-tracker.ts'
 import { createGepStatusFeed, fetchGepStatusIndex, gepSupportStatus } from '../events/status-feed.ts'
@@ -97,6 +97,7 @@ export function createAutoClips(options: AutoClipsOptions): AutoClips {
     armedTriggers,
     multikillKills: leastKills,
     handles: clipHandlesFor,
+    knownAfterMs,
     maxClipSec: options.maxClipSec,
     cooldownSec: () => settings.get('autoClipCooldownSec'),
     admit({ score }) {

@@ -16,6 +16,7 @@ function start({
   maxClipSec = 60,
   cooldownSec = 0,
   handles = SHOOTER,
+  knownAfterMs = 0,
 } = {}) {
   const started = Date.now()
   const cuts: (CutDecision & { beforeFirstSec: number })[] = []
@@ -24,6 +25,7 @@ function start({
     isEnabled: () => true,
     armedTriggers: () => new Set(armed),
     handles: () => handles,
+    knownAfterMs: () => knownAfterMs,
     maxClipSec: () => maxClipSec,
     cooldownSec: () => cooldownSec,
     admit: () => ({ admitted: true, ticket: undefined }),
@@ -84,6 +86,25 @@ test.each([
     expect(beforeFirstSec).toBeGreaterThanOrEqual(2)
     expect(score).toBeGreaterThan(momentScore({ category: 'revive' }))
   }
+})
+
+test.each([
+  [[0, 5.2, 10.4, 15.6], [21.6]],
+  [
+    [0, 6.5],
+    [6, 12.5],
+  ], // when the first clip is cut, the second kill isn't known yet
+])('kills at %j s that are told late make clips that end at %j s, some time after a kill', (killsAtSec, endsAtSec) => {
+  const late = 1_500
+  const { engine, cuts, at } = start({ armed: ['kill'], knownAfterMs: late })
+  const ends: number[] = []
+  for (const atSec of killsAtSec) {
+    seconds(atSec + late / 1000 - at())
+    engine.moment(GAME, { category: 'kill', atMs: Date.now() - late, round: 1 })
+  }
+  seconds(20)
+  for (const { startMs, pastDurationSec } of cuts) ends.push(at(startMs) - SHOOTER.preSec + pastDurationSec)
+  expect(ends.map((end) => end.toFixed(1))).toEqual(endsAtSec.map((end) => end.toFixed(1)))
 })
 
 test('a multi-kill waits for one more kill, until the round is over', () => {

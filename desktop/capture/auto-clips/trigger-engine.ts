@@ -41,6 +41,8 @@ export interface CutDecision {
   endMs: number
   /** How much of the replay buffer to save. */
   pastDurationSec: number
+  /** Where the clip ends: what came after that isn't known yet, and another moment would be cut short. */
+  endedAgoSec: number
   kills?: { shown: number; inRound?: number; spanSec: number }
 }
 
@@ -64,6 +66,8 @@ interface AutoCaptureOptions<Ticket> {
   /** The kills of one round that make a multi-kill. */
   multikillKills?(owGameId: string): number
   handles(owGameId: string): Pick<ClipHandles, 'preSec' | 'postSec' | 'clusterGapSec'>
+  /** How long after a moment the engine is told, at the latest; 0 when not given. */
+  knownAfterMs?(owGameId: string): number
   /** As far back as the replay buffer reaches; 0 without one. */
   maxClipSec(): number
   cooldownSec(): number
@@ -125,7 +129,7 @@ function schedule(cluster: Cluster, delayMs: number, run: () => void) {
 }
 
 export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Ticket>): AutoCaptureEngine {
-  const { now = Date.now, armedTriggers, handles, maxClipSec } = options
+  const { now = Date.now, armedTriggers, handles, knownAfterMs = () => 0, maxClipSec } = options
   const games = new Map<string, GameState>()
   const cutsByDecision = new WeakMap<CutDecision, { ledger: RoundLedger; cut: RoundCut }>()
   let cooldownEndsMs = 0
@@ -174,7 +178,7 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
     const untilLost =
       triggers.length > 0 && maxSec > 0 ? startMs + maxSec * 1000 - CUT_BEFORE_LOST_MS - now() : Infinity
     const sinceLast = now() - cluster.lastMs
-    const gap = Math.max(clusterGapSec, postSec) * 1000 - sinceLast
+    const gap = Math.max(clusterGapSec, postSec) * 1000 + knownAfterMs(owGameId) - sinceLast
     const deadline =
       cluster.cutByMs === undefined ? Infinity : Math.max(cluster.cutByMs - now(), postSec * 1000 - sinceLast)
     cluster.heldUntilMs = undefined
@@ -265,6 +269,8 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
     if (!lead) return undefined
     const headline = headlineOf(moments, kinds, lead)
     const kills = headline.showsKills ? killFigures(moments, ledger) : undefined
+    const { preSec, postSec } = handles(owGameId)
+    const untilMs = Math.min(now(), Math.max(now() - knownAfterMs(owGameId), cluster.lastMs + postSec * 1000))
     const decision: CutDecision = {
       owGameId,
       triggers,
@@ -275,7 +281,8 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
       score: scoreOf(moments),
       startMs,
       endMs: cluster.lastMs,
-      pastDurationSec: Math.min(maxClipSec(), (now() - startMs) / 1000 + handles(owGameId).preSec),
+      pastDurationSec: Math.min(maxClipSec(), (untilMs - startMs) / 1000 + preSec),
+      endedAgoSec: (now() - untilMs) / 1000,
       ...(kills && { kills }),
     }
     const admission = options.admit(decision)

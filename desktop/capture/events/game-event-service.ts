@@ -5,7 +5,7 @@ import { normaliseKey } from '../../../shared/game-events/keys.ts'
 import { markerCategoryOf } from '../../../shared/moments.ts'
 import type { ClipExperience } from '../../../shared/records/library.ts'
 import type { GameEventEvents, GameEventPackage, PackageSet } from '../../platform/game-platform.ts'
-import { createBurstOrder, HELD_MS, type ToldArrival } from './burst-order.ts'
+import { createBurstOrder, type ToldArrival } from './burst-order.ts'
 import { openGepDiagnostics } from './diagnostics/diagnostics.ts'
 import type { ClipWindowRecord } from './diagnostics/offset-trace.ts'
 import { openGepReplay } from './diagnostics/replay.ts'
@@ -13,7 +13,7 @@ import { createFeaturePolls, registerGepFeatures } from './feature-registration.
 import type { CurrentMatch } from './match/match-context.ts'
 import { createMatchOutcomeTracker, type GameMoment } from './match/match-outcome-tracker.ts'
 import { anyGame, createGepMomentRing, type ClipMoment, type GameFilter } from './moment-ring.ts'
-import { detectionLeadMs, measuredHandles } from './offsets.ts'
+import { detectionLeadMs, knownAfterMs, measuredHandles } from './offsets.ts'
 import type { PackageVersions } from './package-versions.ts'
 import { parseArrival, type Arrival, type Channel } from './payload.ts'
 import { logText, redact } from './redaction.ts'
@@ -310,8 +310,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
       experience = undefined
     },
     async collectClipMoments(startMs, endMs, isShown) {
-      const leadsMs = [...running.keys()].map(detectionLeadMs)
-      const lateMs = endMs + Math.max(...leadsMs) + HELD_MS - Date.now()
+      const lateMs = endMs + Math.max(...[...running.keys()].map(knownAfterMs)) - Date.now()
       if (lateMs > 0) await wait(lateMs)
       const moments = ring.within(startMs, endMs, isShown)
       const seconds = Math.max(0, endMs - startMs) / 1000

@@ -1,4 +1,4 @@
-import { NOTHING_SEEN, type Replay } from '../../platform/game-platform.ts'
+import { JUST_STARTING, NOTHING_SEEN, type Replay } from '../../platform/game-platform.ts'
 import { errorText } from './error-text.ts'
 
 export type BlockedReason =
@@ -12,6 +12,7 @@ type CaptureFailure =
   | 'capture-timeout'
   | 'capture-rejected'
   | 'recorder-error'
+  | 'just-starting'
   | 'nothing-seen'
   | 'no-file'
   | 'unexpected-error'
@@ -28,6 +29,7 @@ export type CaptureResult = { ok: true; clip: RecordedClip } | { ok: false; reas
 export function resultOf(replay: Replay | undefined): CaptureResult {
   if (!replay) return { ok: false, reason: 'no-file', detail: 'recorder reported no replay' }
   const { filePath, duration, startTimeEpoch, error } = replay
+  if (error === JUST_STARTING) return { ok: false, reason: 'just-starting' }
   if (error === NOTHING_SEEN) return { ok: false, reason: 'nothing-seen' }
   if (error) return { ok: false, reason: 'recorder-error', detail: errorText(error) }
   if (!filePath) return { ok: false, reason: 'no-file', detail: 'replay carried no file path' }

@@ -2,6 +2,12 @@ import type { RecorderPackage, Replay } from '../../platform/game-platform.ts'
 
 export const CUT_TIMEOUT_MS = 15_000
 
+export interface CutTimes {
+  pastDurationMs: number
+  /** Where the clip ends: so long before the cut. */
+  endedAgoMs: number
+}
+
 export type CutAnswer =
   | { kind: 'replay'; replay: Replay | undefined }
   | { kind: 'rejected'; error: unknown }
@@ -16,7 +22,7 @@ function nameClip() {
 }
 
 /** Cuts the last moments out of the running buffer. The first answer counts; one that comes later is passed over. */
-export function cutReplay(recorder: RecorderPackage, pastDurationMs: number): Promise<CutAnswer> {
+export function cutReplay(recorder: RecorderPackage, { pastDurationMs, endedAgoMs }: CutTimes): Promise<CutAnswer> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(resolve, CUT_TIMEOUT_MS, { kind: 'timeout' })
     const answer = (given: CutAnswer) => {
@@ -24,7 +30,8 @@ export function cutReplay(recorder: RecorderPackage, pastDurationMs: number): Pr
       resolve(given)
     }
     try {
-      const request = { fileName: nameClip(), pastDuration: pastDurationMs, timeout: 0 } as const
+      const fileName = nameClip()
+      const request = { fileName, pastDuration: pastDurationMs, endedAgo: endedAgoMs, timeout: 0 } as const
       recorder
         .captureReplay(request, (replay) => answer({ kind: 'replay', replay }))
         .catch((error: unknown) => answer({ kind: 'rejected', error }))

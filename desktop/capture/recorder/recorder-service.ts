@@ -2,7 +2,7 @@ import type { AudioDevice, PackageSet, RecorderPackage } from '../../platform/ga
 import type { CaptureMode } from './add-picture.ts'
 import { createBufferKeeper, type BufferKeeper, type BufferKeeperOptions } from './buffer-keeper.ts'
 import { resultOf, type BlockedReason, type CaptureResult } from './capture-result.ts'
-import { CUT_TIMEOUT_MS, cutReplay } from './cut-replay.ts'
+import { CUT_TIMEOUT_MS, type CutTimes, cutReplay } from './cut-replay.ts'
 import { availableEncoders, type AvailableEncoder } from './encoder-tuning.ts'
 import { errorText } from './error-text.ts'
 
@@ -18,8 +18,8 @@ export interface RecorderService extends Pick<
   | 'onArmedChange'
   | 'onAdjusted'
 > {
-  /** Saves the last moments as a file; as long as a clip is by the settings when no length is given. */
-  captureClip(pastDurationMs?: number): Promise<CaptureResult>
+  /** Saves the last moments as a file; up to now, and as long as a clip is by the settings, when nothing else is said. */
+  captureClip(times?: Partial<CutTimes>): Promise<CaptureResult>
   /** Why no clip can be cut now. */
   blockedReason(): BlockedReason | undefined
   isBufferArmed(): boolean
@@ -99,12 +99,12 @@ export function startRecorderService({ packages, ...options }: RecorderServiceOp
     return keeper.isKeptOffByMicrophone() ? 'mic-optout-unverified' : 'buffer-disarmed'
   }
 
-  async function cut(pastDurationMs: number): Promise<CaptureResult> {
+  async function cut(times: CutTimes): Promise<CaptureResult> {
     const blocked = blockedReason()
     if (blocked) return { ok: false, reason: blocked }
     if (!recorder) return { ok: false, reason: 'recorder-unavailable' }
     const cutFrom = keeper.buffer()
-    const answer = await cutReplay(recorder, pastDurationMs)
+    const answer = await cutReplay(recorder, times)
     if (answer.kind === 'timeout')
       return { ok: false, reason: 'capture-timeout', detail: `no file after ${CUT_TIMEOUT_MS}ms` }
     if (answer.kind === 'rejected') {
@@ -117,8 +117,11 @@ export function startRecorderService({ packages, ...options }: RecorderServiceOp
     return result
   }
 
-  async function captureClip(pastDurationMs = keeper.clipLengthSeconds() * 1000) {
-    const result = await cut(pastDurationMs).catch((error: unknown): CaptureResult => {
+  async function captureClip({
+    pastDurationMs = keeper.clipLengthSeconds() * 1000,
+    endedAgoMs = 0,
+  }: Partial<CutTimes> = {}) {
+    const result = await cut({ pastDurationMs, endedAgoMs }).catch((error: unknown): CaptureResult => {
       return { ok: false, reason: 'unexpected-error', detail: errorText(error) }
     })
     if (!result.ok) {

@@ -100,7 +100,15 @@ export function createFinishCapture({ folders, ffmpegPath }: Pick<LibraryCore, '
     // Not awaited, but needed: games do crash the whole machine.
     void flushFile(finalPath).catch((error: unknown) => console.warn('[recorder] a clip could not be flushed', error))
     const finalDurationSec = (await readDuration(finalPath)) ?? (trimmed ? targetSec : (actualSec ?? targetSec))
-    console.log('[recorder] clip cut', { targetSec, replayDurationMs, probedDurationSec, trimmed, finalDurationSec })
+    const file = basename(finalPath)
+    console.log('[recorder] clip cut', {
+      file,
+      targetSec,
+      replayDurationMs,
+      probedDurationSec,
+      trimmed,
+      finalDurationSec,
+    })
     return { ok: true, finalPath, finalDurationSec }
   }
 }

@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises'
 import type { LibraryCore } from '../library-core.ts'
 import type { createFollowClips } from '../list/follow-clips.ts'
 import type { ClipRewrites } from './clip-rewrites.ts'
-import { sweepClipsFolder, sweepMissingClips, sweepStagingFolders } from './start-sweeps.ts'
+import { nameUndescribedClips, sweepClipsFolder, sweepMissingClips, sweepStagingFolders } from './start-sweeps.ts'
 
 interface PutRightParts {
   rewrites: Pick<ClipRewrites, 'recover'>
@@ -38,6 +38,7 @@ export function createPutRight(core: LibraryCore, { rewrites, followClips, watch
     if (sweeps) {
       await sweepClipsFolder(folders)
       await sweepStagingFolders(folders, openedAt)
+      await nameUndescribedClips(folders, core)
     }
     const edited = (await followClips()).filter(locks.isHeld)
     for (const id of edited) void locks.ended(id).then(refresh)

@@ -69,6 +69,27 @@ export async function sweepStagingFolders({ clips, staging, formerStaging }: Fol
   await rmdir(formerStaging).catch(() => {}) // it may have something left, or never have been there
 }
 
+/** A recording as the recorder names it, with the time at which it was cut. */
+const RECORDING = /^kestova-clip-(\d{10,})(?:-\d+)?\.[^.]+$/
+
+/** Names clips after their game that the last run couldn't describe, because it crashed right after the clip key. */
+export async function nameUndescribedClips(
+  { clips }: Folders,
+  { index, settings }: Pick<LibraryCore, 'index' | 'settings'>,
+) {
+  const { recordedGame } = settings.read()
+  if (!recordedGame) return
+  const { name: game, sinceMs } = recordedGame
+  const entryOf = index.reader()
+  for (const name of await readdir(clips).catch(() => [])) {
+    const cutAtMs = Number(RECORDING.exec(name)?.[1] ?? 0)
+    if (cutAtMs < sinceMs || !isVideoFile(name)) continue
+    const clip = join(clips, name)
+    const known = entryOf(clip)
+    if (!known?.game && !known?.capturedAt) await index.patch(clip, { game })
+  }
+}
+
 /**
  * Deletes the originals, manifests and camera recordings of clips that have been missing for long. Not at once, because
  * the player may be moving the clips to another folder or drive. Their entries in the index stay, as achievements count

@@ -103,7 +103,8 @@ function encoderArguments(
 ) {
   const interval = Math.round(keyframeSeconds * frameRate)
   const limits = argList`-maxrate ${bitrate}k -bufsize ${bitrate * 2}k -g ${interval}`
-  const chosenPreset = typeof preset === 'string' ? argList`-preset ${preset}` : []
+  const isKnown = typeof preset === 'string' && (encoder.presets?.includes(preset) ?? true)
+  const chosenPreset = isKnown ? argList`-preset ${preset}` : []
   if (encoder !== SOFTWARE_ENCODER) {
     // Some cards write the stream's headers only once, at the beginning, which the buffer soon drops. So they are
     // repeated.

@@ -49,6 +49,8 @@ interface CaptureRun {
 }
 
 export interface RunningCapture extends Pick<Tape, 'cut'> {
+  /** To be asked when there is nothing to cut: whether the first picture is on its way, or nothing is in sight. */
+  isStarting(): boolean
   /** Goes on with other settings, and holds as much from now on. */
   adjust(next: Pick<CaptureRun, 'settings' | 'keepMs' | 'trackMask'>): void
   /** Ends the recording at once. */
@@ -79,6 +81,7 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
   let pictureRun: PictureRun | undefined
   let endSound: (() => void) | undefined
   let hasBegun = false
+  let isInSight = true
   let answerStart: (() => void) | undefined
   const start = new Promise<void>((resolve) => (answerStart = resolve))
 
@@ -137,8 +140,8 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
   }
 
   async function judge(picture: SeenPicture, { pictures }: Tape) {
-    const cut =
-      run.tool.ways.length > 1 && pictures.cut((pictures.span?.endMs ?? 0) - BLACK_AFTER_MS, Promise.resolve())
+    const { endMs = 0 } = pictures.span ?? {}
+    const cut = run.tool.ways.length > 1 && pictures.cut(endMs - BLACK_AFTER_MS, endMs, Promise.resolve())
     if (cut && (await isBlack(run.tool.path, cut).catch(() => false))) run.onBlack(picture)
   }
 
@@ -148,6 +151,7 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
     while (!signal.aborted) {
       const picture = await run.picture.find()
       if (signal.aborted) return
+      isInSight = picture !== undefined
       if (!picture) {
         tape.isSeeing = false
         noteBegun() // with a pause
@@ -230,9 +234,10 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
   })
 
   return {
-    cut(pastMs) {
+    isStarting: () => isInSight,
+    cut(pastMs, endedAgoMs) {
       pictureRun?.renewIfStill()
-      return tape.cut(pastMs)
+      return tape.cut(pastMs, endedAgoMs)
     },
     adjust(next) {
       const before = { settings, trackMask }

@@ -9,7 +9,7 @@ import { promisify } from 'node:util'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { findMediaTool } from '../../media/tool/media-tool.ts'
 import { audioStreams, probeStreams, videoSize } from '../../media/tool/probe-streams.ts'
-import { NOTHING_SEEN, type Replay, type ReplayOptions, type SettingsBuilder } from '../game-platform.ts'
+import { JUST_STARTING, NOTHING_SEEN, type Replay, type ReplayOptions, type SettingsBuilder } from '../game-platform.ts'
 import { loudness } from '../test/loudness.ts'
 import { openDesktop, type Desktop } from '../../runtime/windows/desktop.ts'
 import { startTestDesktop, type TestDesktop } from '../test/test-desktop.ts'
@@ -108,8 +108,8 @@ test('saves the last seconds with their true length and start, the microphone al
   const file = join(folder, 'clips', 'kestova-clip-1.mp4')
   expect(replay).toMatchObject({ filePath: file })
   expect(replay?.duration).toBeGreaterThanOrEqual(4_300)
-  // The bench measures these closely; here a busy machine may be a second late.
-  expect(replay?.duration).toBeLessThan(5_400)
+  expect(replay?.duration).toBeLessThan(4_500)
+  // The bench measures this closely; here a busy machine may be a second late.
   expect(Math.abs((replay?.startTimeEpoch ?? 0) - (askedAt - 4_300))).toBeLessThan(1_500)
 
   const probe = await probeStreams(ffmpeg, file)
@@ -282,6 +282,10 @@ test('after the machine has slept, the next seconds are recorded', async () => {
   await start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))
   const { now } = Date
   vi.spyOn(Date, 'now').mockImplementation(() => now() + SLEPT_MS)
+  await new Promise<void>((isNoticed) =>
+    vi.spyOn(console, 'log').mockImplementation((text) => void (String(text).includes('leapt') && isNoticed())),
+  )
+  expect(await save('early', 2_000)).toMatchObject({ error: JUST_STARTING })
   await vi.waitUntil(async () => ((await save('clip', 2_000))?.duration ?? 0) >= 2_000)
   const askedAt = Date.now()
   const last = await save('last', 2_000)
@@ -298,6 +302,7 @@ test('a folder that is moved while a clip is saved into it costs no clip', async
   goOn()
   const replay = await saving
   expect(replay?.duration).toBeGreaterThanOrEqual(3_000)
+  expect(replay?.duration).toBeLessThan(3_200)
   expect(existsSync(replay?.filePath ?? '')).toBe(true)
 })
 

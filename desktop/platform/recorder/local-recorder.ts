@@ -203,12 +203,12 @@ export function createLocalRecorder({
       buffer.capture.adjust({ settings, trackMask, keepMs: bufferSecond * 1000 })
     },
     forgetFailures: tools.startOver,
-    async captureReplay({ fileName, pastDuration }, done) {
+    async captureReplay({ fileName, pastDuration: pastMs, endedAgo: endedAgoMs = 0 }, done) {
       if (!buffer) throw recorderError('the replay buffer is not active', -1, 'NotActive')
       // The caller learns at once that the cut is taken; the file follows.
       const { capture, tool, rootFolder } = buffer
       const output = join(rootFolder, `${fileName}.mp4`)
-      const save = saveReplay({ ffmpegPath: tool.path, capture, pastMs: pastDuration, output }).catch(
+      const save = saveReplay({ ffmpegPath: tool.path, capture, pastMs, endedAgoMs, output }).catch(
         (error: Error): Replay => ({ error: error.message }),
       )
       saving.add(save)

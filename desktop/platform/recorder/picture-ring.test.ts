@@ -6,6 +6,7 @@ import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { ffmpegPath } from '../../media/test/clips.ts'
 import { argList } from '../../media/tool/arg-list.ts'
 import { createPictureRing, type PictureRing } from './picture-ring.ts'
+import { createStreamReader } from './transport-stream.ts'
 
 const TABLES_BYTES = 3 * 188
 
@@ -17,8 +18,7 @@ function makeStream(seconds: number, startSecond = 0) {
   return execFileSync(ffmpegPath, [...picture, ...stream], { maxBuffer: 2 ** 26 })
 }
 
-async function readCut(ring: PictureRing) {
-  const cut = ring.cut(0, Promise.resolve())
+async function readCut(ring: PictureRing, cut = ring.cut(0, Infinity, Promise.resolve())) {
   const parts: Buffer[] = []
   for await (const part of cut?.parts ?? []) parts.push(part)
   cut?.release()
@@ -56,7 +56,7 @@ test('a clip ends when it was asked for, however late its reader begins', async 
   const ring = newRing()
   const half = Math.floor(stream.length / 2)
   ring.write(stream.subarray(0, half))
-  const cut = ring.cut(0, Promise.resolve())
+  const cut = ring.cut(0, Infinity, Promise.resolve())
   await Promise.resolve()
   ring.write(stream.subarray(half))
 
@@ -69,6 +69,17 @@ test('a clip ends when it was asked for, however late its reader begins', async 
   await ring.clear()
 })
 
+test('a clip ends when it was asked for, although a busy machine brings more pictures at once', async () => {
+  const stream = makeStream(6)
+  const ring = newRing()
+  ring.write(stream.subarray(0, stream.length / 3))
+  const cut = ring.cut(0, 3_500, Promise.resolve())
+  ring.write(stream.subarray(stream.length / 3))
+  const pictures = createStreamReader().read(await readCut(ring, cut)).starts
+  expect(Math.max(...pictures.map(({ wholeUntilMs }) => wholeUntilMs))).toBeCloseTo(3_500, -2)
+  await ring.clear()
+})
+
 test('a clip whose window was hidden when it was to begin starts with the next picture', async () => {
   const ring = newRing()
   for (const second of [10, 12.5, 20]) {
@@ -76,7 +87,7 @@ test('a clip whose window was hidden when it was to begin starts with the next p
     ring.write(makeStream(2, second))
   }
   const startOf = (ms: number) => {
-    const cut = ring.cut(ms, Promise.resolve())
+    const cut = ring.cut(ms, Infinity, Promise.resolve())
     cut?.release()
     return cut?.startMs
   }

@@ -16,6 +16,13 @@ interface PictureRingOptions {
   memoryBytes?: number
 }
 
+interface PictureStart {
+  /** In the bytes of its group. */
+  at: number
+  /** All that is shown before this time lies before it. */
+  ms: number
+}
+
 /** A keyframe, and the pictures up to the next one. */
 interface Group {
   startMs: number
@@ -26,6 +33,7 @@ interface Group {
    * beginning.
    */
   lastStartMs: number
+  pictures: readonly PictureStart[]
   path: string
   /** The group's bytes while they aren't on the disk. They stay in memory if they can't be written. */
   data: Buffer | undefined
@@ -52,14 +60,17 @@ export interface PictureRing {
   /** The first and last moment held; undefined before the first picture. */
   readonly span: { startMs: number; endMs: number } | undefined
   /**
-   * All pictures from `startMs` on, including those that are added until `isComplete` settles. After a pause, it begins
+   * All pictures between two times, including those that are added until `isComplete` settles. After a pause, it begins
    * with the first picture after that. Undefined before the first picture.
    */
-  cut(startMs: number, isComplete: Promise<unknown>): PictureCut | undefined
+  cut(startMs: number, endMs: number, isComplete: Promise<unknown>): PictureCut | undefined
   /** Changes how much is kept. */
   keep(ms: number): void
   clear(): Promise<void>
 }
+
+/** How much of a group is shown before a time; undefined for all of it. */
+const bytesUntil = (endMs: number, pictures: readonly PictureStart[]) => pictures.find(({ ms }) => ms >= endMs)?.at
 
 export function createPictureRing(options: PictureRingOptions): PictureRing {
   const { folder, memoryBytes = MEMORY_BYTES } = options
@@ -70,7 +81,9 @@ export function createPictureRing(options: PictureRingOptions): PictureRing {
   let groupCount = 0
   const cutsInUse = new Set<object>()
   let isDiskRefusing = false
-  let current: { startMs: number; startTicks: number; chunks: Buffer[]; bytes: number; wholeBytes: number } | undefined
+  let current:
+    | { startMs: number; startTicks: number; chunks: Buffer[]; bytes: number; pictures: PictureStart[] }
+    | undefined
   let endMs = 0
   /** Where the stream before this one ended; undefined once this one has begun. */
   let gapFromMs: number | undefined
@@ -83,7 +96,7 @@ export function createPictureRing(options: PictureRingOptions): PictureRing {
 
   function closeGroup(nextStartMs: number) {
     if (!current) return
-    const { startMs, startTicks, chunks } = current
+    const { startMs, startTicks, chunks, pictures } = current
     const path = join(folder, `${String((groupCount += 1)).padStart(8, '0')}.ts`)
     const seenUntilMs = gapFromMs ?? nextStartMs
     const group: Group = {
@@ -91,6 +104,7 @@ export function createPictureRing(options: PictureRingOptions): PictureRing {
       startTicks,
       endMs: nextStartMs - seenUntilMs > LONGEST_CHANGE_MS ? seenUntilMs : nextStartMs,
       lastStartMs: seenUntilMs - 1,
+      pictures,
       path,
       data: Buffer.concat(chunks),
     }
@@ -125,36 +139,38 @@ export function createPictureRing(options: PictureRingOptions): PictureRing {
     const { data, starts } = stream.read(chunk)
     let taken = 0
     for (const { offset, isTable, isKeyframe, ticks, ms, wholeUntilMs } of starts) {
-      if (current) current.wholeBytes = current.bytes + offset - taken
-      if (isTable) continue
-      endMs = wholeUntilMs
+      if (!isTable) endMs = wholeUntilMs
+      current?.pictures.push({ at: current.bytes + offset - taken, ms: endMs })
       if (!isKeyframe) continue
       append(data.subarray(taken, offset))
       closeGroup(ms)
       gapFromMs = undefined
       taken = offset
-      current = { startMs: ms, startTicks: ticks, chunks: [], bytes: 0, wholeBytes: 0 }
+      current = { startMs: ms, startTicks: ticks, chunks: [], bytes: 0, pictures: [{ at: 0, ms: endMs }] }
     }
     append(data.subarray(taken))
   }
 
-  async function* readAll(chosen: readonly Group[]) {
-    for (const { data, path } of chosen) yield data ?? (await readFile(path))
+  async function* readAll(chosen: readonly Group[], untilMs: number) {
+    for (const { data, path, pictures } of chosen)
+      yield (data ?? (await readFile(path))).subarray(0, bytesUntil(untilMs, pictures))
   }
 
   /** Indexes stay valid, because nothing is dropped while a cut is in use. */
-  function from(first: number) {
+  function from(first: number, untilMs: number) {
     const held = groups.slice(first)
     // What is still being written ends in the middle of a picture.
-    const newest = current && Buffer.concat(current.chunks).subarray(0, current.wholeBytes)
+    const newest =
+      current &&
+      Buffer.concat(current.chunks).subarray(0, bytesUntil(untilMs, current.pictures) ?? current.pictures.at(-1)?.at)
     return { held, newest }
   }
 
-  async function* read(held: readonly Group[], end: Promise<ReturnType<typeof from>>) {
+  async function* read(held: readonly Group[], untilMs: number, end: Promise<ReturnType<typeof from>>) {
     yield stream.tables
-    yield* readAll(held)
+    yield* readAll(held, untilMs)
     const { held: added, newest } = await end
-    yield* readAll(added)
+    yield* readAll(added, untilMs)
     if (newest) yield newest
   }
 
@@ -170,7 +186,7 @@ export function createPictureRing(options: PictureRingOptions): PictureRing {
     get span() {
       return current && { startMs: groups[0]?.startMs ?? current.startMs, endMs }
     },
-    cut(wantedStartMs, isComplete) {
+    cut(wantedStartMs, untilMs, isComplete) {
       if (!current) return undefined
       const index = groups.findIndex((group) => group.endMs > wantedStartMs)
       const first = groups[index] ?? current
@@ -178,8 +194,8 @@ export function createPictureRing(options: PictureRingOptions): PictureRing {
       const startTicks = first.startTicks + (startMs - first.startMs) * TICKS_PER_MS
       const held = groups.length
       // The end is noted now, even if the reader begins much later.
-      const end = isComplete.then(() => from(held))
-      const parts = read(index < 0 ? [] : groups.slice(index), end)
+      const end = isComplete.then(() => from(held, untilMs))
+      const parts = read(index < 0 ? [] : groups.slice(index), untilMs, end)
       cutsInUse.add(parts)
       return { parts, startTicks, startMs, release: () => cutsInUse.delete(parts) }
     },

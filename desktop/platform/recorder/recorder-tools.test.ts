@@ -37,9 +37,10 @@ function openRecorder(findTools: () => string[], pictureWays: readonly PictureWa
   recorder = createLocalRecorder({ findTools, desktop: desktop as DesktopWindows, bufferFolder })
 }
 
-async function start() {
+async function start({ preset }: { preset?: string } = {}) {
   const builder = await recorder.createSettingsBuilder({ includeDefaultAudioSources: false })
   const settings = builder.addScreenSource({ monitorId: 'screen' }).build()
+  if (preset) settings.videoEncoderSettings['preset'] = preset
   await recorder.startReplays({ bufferSecond: 20, rootFolder: newTempFolder('clips') }, settings)
   return settings.videoEncoderSettings.type
 }
@@ -57,8 +58,18 @@ function makeTool(name: string, cases: string) {
   writeFileSync(path, `#!/bin/sh\necho "$*" >> "$0.log"\ncase "$*" in ${cases} esac\nexec ${ffmpegPath} "$@"\n`, {
     mode: 0o755,
   })
-  return { path, recordings: () => readFileSync(`${path}.log`, 'utf8').match(/ -c:v .* -f mpegts/g)?.length }
+  const calls = () => readFileSync(`${path}.log`, 'utf8')
+  return { path, calls, recordings: () => calls().match(/ -c:v .* -f mpegts/g)?.length }
 }
+
+/** Lets the processor play a graphics card's encoder, which works with the presets of the processor's. */
+const asCard = `*-encoders*) ${ffmpegPath} "$@"; echo " V....D h264_mf  made up"; exit;; *h264_mf*-f?null*) exit;;`
+const byProcessor = `*encoder=h264_mf*) printf '  -preset <int> E\\n     ultrafast 1 E\\n  -tune <int> E\\n'; exit;;
+  *h264_mf*) for each; do shift; case $each in
+    h264_mf) set -- "$@" libx264 -flags +global_header;;
+    -hw_encoding) set -- "$@" -aud;;
+    *) set -- "$@" "$each";;
+  esac; done;;`
 
 test('a tool that shows no picture makes room for the next best, and is not tried again', async () => {
   const newer = makeTool('newer', '*-c:v*mpegts*) echo no picture >&2; exit 1;;')
@@ -94,17 +105,21 @@ test("a graphics card's encoder that works in a try and not in a recording makes
 })
 
 test('a graphics card that tells only once how its pictures are to be read gives clips all the same', async () => {
-  const asCard = `*-encoders*) ${ffmpegPath} "$@"; echo " V....D h264_mf  made up"; exit;; *h264_mf*-f?null*) exit;;`
-  const byProcessor = `*h264_mf*) for each; do shift; case $each in
-    h264_mf) set -- "$@" libx264 -flags +global_header;;
-    -hw_encoding) set -- "$@" -aud;;
-    *) set -- "$@" "$each";;
-  esac; done;;`
   const tool = makeTool('tool', asCard + byProcessor)
   openRecorder(() => [tool.path], [lime])
   expect(await start()).toBe('h264_mf')
   await sleep(3_500)
   expect(colorAt((await save(1_000)).path, 0.5)).toBe('lime')
+})
+
+test('a preset that the tool does not know for an encoder costs neither the encoder nor the recording', async () => {
+  const tool = makeTool('tool', asCard + byProcessor)
+  openRecorder(() => [tool.path], [lime])
+  expect(await start({ preset: 'p1' })).toBe('h264_mf')
+  expect(tool.calls()).not.toContain('-preset')
+  await recorder.stopReplays()
+  expect(await start({ preset: 'ultrafast' })).toBe('h264_mf')
+  expect(tool.calls()).toContain('-preset ultrafast')
 })
 
 test('a clip that begins between two pictures that stand by themselves has its true length, also with an old tool', async () => {

@@ -10,7 +10,7 @@ import { discardFile, isLocked } from '../../files/move-file.ts'
 import { markHevc } from '../../media/clips/hevc-mark.ts'
 import { argList } from '../../media/tool/arg-list.ts'
 import { startProcess } from '../../processes/start-process.ts'
-import { NOTHING_SEEN, type Replay } from '../game-platform.ts'
+import { JUST_STARTING, NOTHING_SEEN, type Replay } from '../game-platform.ts'
 import type { RunningCapture } from './capture.ts'
 import type { CaptureCut } from './tape.ts'
 import { createStreamReader, TICKS_PER_MS } from './transport-stream.ts'
@@ -33,6 +33,7 @@ interface SaveOptions {
   ffmpegPath: string
   capture: RunningCapture
   pastMs: number
+  endedAgoMs: number
   output: string
 }
 
@@ -64,9 +65,10 @@ async function makeSilence(ffmpegPath: string, startSeconds: string, signal: Abo
 const SAVE_TIMEOUT_MS = 15_000
 
 /** Puts what was recorded last into an MP4 file, without encoding it again. */
-export async function saveReplay({ ffmpegPath, capture, pastMs, output }: SaveOptions): Promise<Replay> {
-  const cut = capture.cut(pastMs)
-  if (!cut) throw new Error(NOTHING_SEEN)
+export async function saveReplay(options: SaveOptions): Promise<Replay> {
+  const { ffmpegPath, capture, output } = options
+  const cut = capture.cut(options.pastMs, options.endedAgoMs)
+  if (!cut) throw new Error(capture.isStarting() ? JUST_STARTING : NOTHING_SEEN)
   const to = { ffmpegPath, output, signal: AbortSignal.timeout(SAVE_TIMEOUT_MS) }
   try {
     return await saveCut(cut, to)

@@ -46,10 +46,10 @@ export interface Tape {
   /** The time at which the next tool's sound must begin to follow without a gap. */
   soundStart(): RunStart
   /**
-   * The last moments before now. Their end is still on the way through the encoder and follows within a fraction of a
-   * second.
+   * The last moments before now, or before an earlier time. Their end may still be on the way through the encoder and
+   * follows within a fraction of a second.
    */
-  cut(pastMs: number): CaptureCut | undefined
+  cut(pastMs: number, endedAgoMs: number): CaptureCut | undefined
   /** Leaves the sound that was recorded so far out of all later clips. */
   forgetSounds(): void
   /** Changes how much is kept. */
@@ -80,7 +80,7 @@ export function createTape({ folder, keepMs: firstKeepMs }: { folder: string; ke
       )
       if (isComing) seenUntilMs = pictures.span?.endMs ?? endMs
     }
-    const cut = pictures.cut(endMs - pastMs, catchUpPictures())
+    const cut = pictures.cut(endMs - pastMs, endMs, catchUpPictures())
     if (!cut) return undefined
     return {
       ...cut,
@@ -108,11 +108,11 @@ export function createTape({ folder, keepMs: firstKeepMs }: { folder: string; ke
     },
     // Video players ignore a gap in the sound and play the rest too early, so the next tool fills it with silence.
     soundStart: () => startAt(sounds.endMs ?? pictures.span?.startMs ?? STREAM_LEAD_MS),
-    cut(pastMs) {
-      const nowMs = Date.now() - zeroMs
+    cut(pastMs, endedAgoMs) {
+      const endMs = Date.now() - zeroMs - endedAgoMs
       const seenUntilMs = pictures.span?.endMs ?? 0
-      if (tape.isSeeing) return cutUntil(nowMs, pastMs)
-      const behindMs = nowMs - seenUntilMs
+      const behindMs = endMs - seenUntilMs
+      if (tape.isSeeing || behindMs <= 0) return cutUntil(endMs, pastMs)
       const seenMs = behindMs > MAX_BEHIND_MS ? pastMs - behindMs : pastMs
       // Sound alone would be no clip, and no edit finds a picture in it.
       return seenMs > 0 ? cutUntil(seenUntilMs, seenMs) : undefined

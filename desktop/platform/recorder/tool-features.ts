@@ -24,6 +24,8 @@ export interface EncoderFeature {
   name: string
   /** The tool's arguments that choose it. */
   codec: readonly string[]
+  /** The presets that the tool knows for it: they differ from one version to the next. Missing where all are known. */
+  presets?: readonly string[]
 }
 
 export const SOFTWARE_ENCODER: EncoderFeature = {
@@ -46,20 +48,18 @@ const cardEncoders: readonly (EncoderFeature & { card?: GraphicsCard })[] = [
 
 const isListed = (name: string, list: string) => new RegExp(String.raw`^ *\S+ +${name} `, 'm').test(list)
 
+async function ask(ffmpegPath: string, ...question: string[]) {
+  const options = { timeout: PROBE_TIMEOUT_MS, windowsHide: true }
+  return (await execute(ffmpegPath, ['-hide_banner', ...question], options)).stdout
+}
+
 export async function readToolFeatures(ffmpegPath: string): Promise<ToolFeatures> {
-  const ask = async (...args: string[]) => {
-    const answer = await execute(ffmpegPath, ['-hide_banner', ...args], {
-      timeout: PROBE_TIMEOUT_MS,
-      windowsHide: true,
-    })
-    return answer.stdout
-  }
   const [version, codecs, devices, filters, options] = await Promise.all([
-    ask('-version'),
-    ask('-encoders'),
-    ask('-devices'),
-    ask('-filters'),
-    ask('-h', 'long'),
+    ask(ffmpegPath, '-version'),
+    ask(ffmpegPath, '-encoders'),
+    ask(ffmpegPath, '-devices'),
+    ask(ffmpegPath, '-filters'),
+    ask(ffmpegPath, '-h', 'long'),
   ])
   const offered = cardEncoders.filter(({ codec: [, name = ''] }) => isListed(name, codecs))
   return {
@@ -70,6 +70,13 @@ export async function readToolFeatures(ffmpegPath: string): Promise<ToolFeatures
   }
 }
 
+/** The tool's help has each option on a line of its own, and its values on those after it, further to the right. */
+async function readPresets(ffmpegPath: string, [, name]: readonly string[]) {
+  const help = await ask(ffmpegPath, '-h', `encoder=${name}`).catch(() => '') // it records without a preset, too
+  const [, values = ''] = /^ *-preset [^\n]*\n((?: {5}[^\n]*\n)*)/m.exec(help) ?? []
+  return [...values.matchAll(/^ +(\S+)/gm)].map(([, preset = '']) => preset)
+}
+
 /** The tool lists the encoders that it was built with; only a try shows whether the graphics card has them. */
 async function findWorking(ffmpegPath: string, offered: typeof cardEncoders) {
   const working: EncoderFeature[] = []
@@ -78,7 +85,7 @@ async function findWorking(ffmpegPath: string, offered: typeof cardEncoders) {
   for (const { card, ...encoder } of offered) {
     if (card && (missing.has(card) || !mayHaveCard(card))) continue
     const complaint = await tryOneFrame(ffmpegPath, encoder.codec)
-    if (complaint === undefined) working.push(encoder)
+    if (complaint === undefined) working.push({ ...encoder, presets: await readPresets(ffmpegPath, encoder.codec) })
     else {
       missing.add(card)
       console.log(`[recorder] ${encoder.name} does not work here: ${complaint}`)

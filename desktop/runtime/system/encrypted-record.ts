@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { whileLockedSync } from '../../files/move-file.ts'
+import { isLocked, whileLockedSync } from '../../files/move-file.ts'
 import type { Secrets } from '../runtime.ts'
 
 /** One record of secrets in a file that only this user of this machine can read. */
@@ -34,6 +34,18 @@ export function createEncryptedRecord<T>({
 }): EncryptedRecord<T> {
   const work = `${path}.tmp`
 
+  function replace(content: Uint8Array) {
+    const ownOnly = { mode: 0o600, flush: true }
+    writeFileSync(work, content, ownOnly)
+    try {
+      whileLockedSync(() => renameSync(work, path))
+    } catch (error) {
+      if (!isLocked(error)) throw error
+      // A virus scanner may hold the new file for seconds, in which the player would count as signed out.
+      writeFileSync(path, content, ownOnly)
+    }
+  }
+
   function read() {
     if (!existsSync(path)) return undefined
     try {
@@ -59,8 +71,7 @@ export function createEncryptedRecord<T>({
       }
       try {
         mkdirSync(dirname(path), { recursive: true })
-        writeFileSync(work, secrets.encrypt(JSON.stringify(record)), { mode: 0o600, flush: true })
-        whileLockedSync(() => renameSync(work, path))
+        replace(secrets.encrypt(JSON.stringify(record)))
         return true
       } catch (error) {
         console.warn(`[${label}] failed to persist ${what}`, error)

@@ -44,7 +44,7 @@ const PAINT_PATIENCE_MS = 1500
 const KEEP_CUT_MS = 4
 const APPEARING_STEPS = 8
 /** Ends two frames after the page has its size and its typefaces. */
-const paintedAt = ({ width, height }: Rectangle) => `(async () => {
+const paintedAt = ({ width, height }: Pick<Rectangle, 'width' | 'height'>) => `(async () => {
   const frame = () => new Promise((drawn) => requestAnimationFrame(drawn))
   await document.fonts.ready
   while (innerWidth < ${width - 1} || innerHeight < ${height - 1}) await frame()
@@ -57,9 +57,10 @@ const paintedAt = ({ width, height }: Rectangle) => `(async () => {
 const LOAD_FAILED = { code: -2, description: 'net::ERR_FAILED' }
 
 /** Waits until the page is painted at its final size. Answers whether the player prefers reduced motion. */
-async function whenPainted({ session }: NewPage, size: Rectangle, frame: WindowFrame): Promise<boolean> {
+async function whenPainted({ session }: NewPage, options: WindowOptions, frame: WindowFrame): Promise<boolean> {
   const keepCut = setInterval(() => void frame.shape(), KEEP_CUT_MS)
-  const expression = paintedAt(size)
+  // Not the size that the browser tells, which on a scaled screen is rounded to more than the page has.
+  const expression = paintedAt(options)
   const painted = session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
   const answer = await Promise.race([painted.catch(() => undefined), delay(PAINT_PATIENCE_MS)])
   clearInterval(keepCut)
@@ -216,7 +217,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     if (wanted !== 'normal') await setBrowserBounds(current, { windowState: wanted })
     current.hasPlace = true
     await placing.read(current)
-    const isCalm = frame && options.shape && (await whenPainted(page, placing.current, frame))
+    const isCalm = frame && options.shape && (await whenPainted(page, options, frame))
     await frame?.shape()
     void frame?.appear(isCalm ? 1 : APPEARING_STEPS)
     emit('show')

@@ -61,7 +61,7 @@ export function createAchievementTracker(options: {
 
   async function change(edit: (now: Progress) => Progress) {
     let next: Progress | undefined
-    const isSaved = await file.update((now) => (unsaved = next = edit(unsaved ?? now)))
+    const isSaved = await file.update((now) => (unsaved = next ??= edit(unsaved ?? now)))
     if (isSaved && unsaved === next) unsaved = undefined
     if (isSaved) return
     if (next) console.warn('[achievements] could not save progress', writeError)

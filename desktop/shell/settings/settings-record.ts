@@ -104,6 +104,8 @@ const preferences = {
   mutedClipIds: setting(listOf(text)),
   importedClipTitles: setting(mapOf(text)),
   programGames: setting(mapOf(text)),
+  /** The game that was recorded last, and since when. */
+  recordedGame: setting(z.object({ name: text, sinceMs: z.number() })),
 
   clippingEnabled: setting(flag, true),
   showInGameBanner: setting(flag, true),

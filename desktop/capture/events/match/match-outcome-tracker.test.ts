@@ -135,6 +135,13 @@ test('a kill that comes as an event and in the feed counts once', () => {
   expect(match.told).toEqual(['10 kill', '13 kill'])
 })
 
+test('an extraction that failed is no moment', () => {
+  const match = start('27168')
+  for (const [index, value] of ['failed', { success: false }, 'success', ''].entries())
+    match.event(index * 10, 'match_info/extraction', value)
+  expect(match.told).toEqual(['20 extraction', '30 extraction'])
+})
+
 test('a moment knows the match around it', () => {
   const match = start('22730')
   match.info(0, 'match_info/pseudo_match_id', 'one')

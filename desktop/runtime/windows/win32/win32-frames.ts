@@ -10,6 +10,8 @@ import { shareInput } from './win32-windows.ts'
 
 const PULLED_STEP_MS = 16
 const USUAL_DPI = 96
+/** On a scaled screen, the browser rounds a window's corners outwards to whole pixels. */
+const ROUNDED_PIXELS = 2
 
 const STYLE = -16
 const TITLE_BAR = 0xc00000
@@ -57,6 +59,8 @@ const windowTitle = (address: string) => {
   const { hostname, pathname } = new URL(address)
   return `${hostname}_${pathname}`
 }
+
+const isRounded = (given: number, wanted: number) => Math.abs(given - wanted) <= ROUNDED_PIXELS
 
 /** Windows looks at a window's frame only when it is told to. */
 const renewFrame = (window: number) =>
@@ -145,7 +149,7 @@ function frameOf(windows: DesktopWindows, window: number, options: WindowOptions
     const { x, y } = pageCorner(window)
     const given = placeOf(window)
     // The host has set the size of the whole window, although it was meant for the page alone.
-    const isPageShort = given.width === Math.round(width * scale) && given.height === Math.round(height * scale)
+    const isPageShort = isRounded(given.width, width * scale) && isRounded(given.height, height * scale)
     if (hasOwnEdges) fillGapAbove(window)
     else if (isPageShort && x + y > 0) fillWithPage(window, given)
     const whole = placeOf(window)

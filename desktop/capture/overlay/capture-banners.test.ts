@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import type { BannerQuery } from './banner-query.ts'
+import { type BannerSettings, createCaptureBanners } from './capture-banners.ts'
+
+test.each([
+  ['sounds', [], false, undefined],
+  ['is silent when the player has muted it', ['clipSaved'], false, 'off'],
+  ['is silent when the next clip would have it', [], true, 'off'],
+])('the chime for a saved clip %s', async (_, muted, isRecorded, chime) => {
+  const shown: BannerQuery[] = []
+  const banners = createCaptureBanners({
+    windows: { open: () => expect.unreachable(), displays: async () => [] },
+    overlay: () => ({
+      isGameInjected: () => true,
+      showBanner: async (query) => (shown.push(query), 'shown'),
+      closeBanner: () => false,
+    }),
+    settings: { get: () => muted } as unknown as BannerSettings,
+    labelsOf: () => ({ hotkey: '', pad: '' }),
+    findPlayer: () => expect.unreachable(),
+    isSoundRecorded: () => isRecorded,
+  })
+  await banners.show({ mode: 'clip-taken' })
+  expect(shown.map((query) => query.chime)).toEqual([chime])
+})
