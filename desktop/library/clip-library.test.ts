@@ -319,6 +319,18 @@ test('deleting a clip stops its edit, which then does not bring it back', async 
   expect(player.records.index.entries()).toEqual({})
 })
 
+test('a clip is not deleted while its drive is away, even if the folder was made anew there', async () => {
+  const { id } = await listed(short)
+  await library.setClipTitle(id, 'Kept')
+  renameSync(player.folders.clips, player.at('away'))
+  mkdirSync(player.folders.clips)
+  expect(await library.deleteClip(id)).toBe(false)
+  rmSync(player.folders.clips, { recursive: true })
+  renameSync(player.at('away'), player.folders.clips)
+  await library.scan()
+  expect(current(id)).toMatchObject({ title: 'Kept' })
+})
+
 const fillDisk = () => symlinkSync('/dev/full', player.at('userData', 'kestova-clip-index.json.tmp'))
 
 test.skipIf(process.platform === 'win32')('on a full disk a clip is listed as it is stored', async () => {

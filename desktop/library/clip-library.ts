@@ -1,20 +1,13 @@
-import type { SessionReview } from '../../shared/bridge/game-state.ts'
-import { defined, type Patch } from '../../shared/defined.ts'
 import { createNews } from '../../shared/news.ts'
-import type { ClipManifest } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip, LibrarySummary, ScreenshotRecord, UploadProgress } from '../../shared/records/library.ts'
 import type { CameraTracks } from '../files/camera-tracks.ts'
-import { fingerprint } from '../files/file-print.ts'
 import type { MediaFolders } from '../files/media-folders.ts'
 import { readDuration } from '../media/clips/video-duration.ts'
 import { probeStreams } from '../media/tool/probe-streams.ts'
 import type { ServiceApi } from '../service/service-api.ts'
 import { createAutomaticClips, type AutomaticClips } from './captures/automatic-clips.ts'
-import { createFinishCapture } from './captures/finish-capture.ts'
-import type { EndedSession } from './captures/play-sessions.ts'
-import { buildSessionReview } from './captures/session-review.ts'
+import { createNewCaptures, type NewCaptures } from './captures/new-captures.ts'
 import { createClipRecords } from './clip-records.ts'
-import { createExperienceNames } from './cloud/experience-names.ts'
 import { createLibraryCloud } from './cloud/library-cloud.ts'
 import type { TransferHandlers } from './cloud/transfer-handlers.ts'
 import { type ClipEdits, createClipEdits } from './edits/clip-edits.ts'
@@ -23,7 +16,6 @@ import { createVodCuts } from './edits/vod-cuts.ts'
 import type { GameNames, LibraryCore, LibrarySettings, LocalCore } from './library-core.ts'
 import { createClipCache } from './list/clip-cache.ts'
 import { createClipFolders, type ClipFolders } from './list/clip-folders.ts'
-import type { ClipEntry } from './list/clip-index.ts'
 import type { ClipList } from './list/clip-list.ts'
 import { createLibraryList } from './list/library-list.ts'
 import { createProcessingJobs } from './list/processing.ts'
@@ -79,13 +71,6 @@ export interface ClipLibrary
   scan(): Promise<LibrarySummary>
   getConsent(): 'enabled' | 'declined' | 'undecided'
   setConsent(enabled: boolean): Promise<LibrarySummary>
-  finalizeCapturedClip: ReturnType<typeof createFinishCapture>
-  /** Stores what the list shows of a clip whose manifest is still to come. */
-  nameGame(clipPath: string, entry: Patch<ClipEntry>): Promise<unknown>
-  /** Stores what is known of a clip that somebody else has made: what the list shows, and its manifest. */
-  describeClip(clipPath: string, entry: Patch<ClipEntry>, manifest: ClipManifest): Promise<boolean>
-  /** What a play session leaves to look back on, if anything. */
-  reviewSession(session: EndedSession): SessionReview | undefined
   /** To be called after every file written into the clips folder. */
   onClipWritten(): Promise<void>
   onLibraryChanged(listener: () => void): () => void
@@ -105,10 +90,9 @@ export interface ClipLibrary
   screenshotsFolder(): string
   /** Answers the page server's requests below "/media/". */
   readonly serveMedia: ReturnType<typeof createMediaFiles>
-  /** Asks the service what a game made by players is called. */
-  nameExperience: ReturnType<typeof createExperienceNames>
   /** What the page asks of the library and the service together. */
   readonly transfers: TransferHandlers
+  readonly newCaptures: NewCaptures
   readonly processing: ReturnType<typeof createProcessingJobs>
   readonly automaticClips: AutomaticClips
   readonly screenshots: ScreenshotIndex
@@ -203,15 +187,6 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     getFilmstripWindow: filmstrips.getFilmstripWindow,
     getClips: list.getClips,
     getPendingClips: list.getPendingClips,
-    finalizeCapturedClip: createFinishCapture(core),
-    nameGame: core.index.patch,
-    async describeClip(clipPath, { tracksOwed, ...entry }, manifest) {
-      const file = fingerprint(clipPath) // so that its entry finds it even if it is moved later
-      const { title = entry.title } = core.index.read(clipPath) ?? {} // the player may have named it already
-      const known = { ...entry, title, file, tracksOwed: tracksOwed && defined({ ...tracksOwed, file }) }
-      const kept = await Promise.all([core.index.patch(clipPath, known), core.manifests.write(clipPath, manifest)])
-      return kept.every(Boolean)
-    },
     async start() {
       processing.onChange(changed)
       await scan()
@@ -228,8 +203,6 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
       await settings.update(() => ({ clipsConsent: enabled ? 'enabled' : 'declined' }))
       return scan()
     },
-    reviewSession: (session) =>
-      buildSessionReview(session, list.getClips(), (path) => core.manifests.read(path)?.moments ?? []),
     onClipWritten: written,
     onLibraryChanged,
     recordCapture: createRecordCapture(core, screenshotIndex, screenshotsFolder, snips.tell),
@@ -241,8 +214,8 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     flush: () => core.manifests.flush(),
     screenshotsFolder,
     serveMedia: createMediaFiles(core.access, watchedFiles.note),
-    nameExperience: createExperienceNames(options.service),
     transfers: cloud.handlers,
+    newCaptures: createNewCaptures(core, options.service),
     processing,
     automaticClips: createAutomaticClips(core, edits.deleteClip),
     screenshots: screenshotIndex,

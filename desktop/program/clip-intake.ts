@@ -40,19 +40,15 @@ export function createClipIntake(
     return async (request: CaptureRequest) => {
       const clip = await processCapturedClip(
         {
+          ...library.newCaptures,
           currentSession: () => session,
           currentMatch: () => match,
           currentUgc: () => experience,
           resolveGame: () => game,
-          resolveUgc: library.nameExperience,
           collectMoments: (startMs, endMs) => gameEvents()?.collectClipMoments(startMs, endMs, isShown) ?? [],
           traceClipWindow: (trace) => gameEvents()?.traceClipWindow(trace),
           probeMicTrack,
           ...(hasCamera && { attachTracks }),
-          finalize: library.finalizeCapturedClip,
-          nameGame: library.nameGame,
-          describeClip: library.describeClip,
-          onClipWritten: library.onClipWritten,
           onRecorded: recorded.tell,
           onPromoted(path) {
             library.processing.setFile(jobId, path)

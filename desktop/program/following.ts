@@ -10,6 +10,7 @@ import { createNowPlayingReporter } from '../capture/games/now-playing.ts'
 import type { CaptureBanners } from '../capture/overlay/capture-banners.ts'
 import type { CaptureSidecar } from '../capture/sidecar/capture-sidecar.ts'
 import { createPlaySessions } from '../library/captures/play-sessions.ts'
+import { buildSessionReview } from '../library/captures/session-review.ts'
 import { createDiscordPresence } from '../platform/discord/presence.ts'
 import { isRunning } from '../processes/is-running.ts'
 import type { Host } from './host.ts'
@@ -66,7 +67,11 @@ export function createFollowingPart(host: Host, libraryPart: LibraryPart, option
     isInGame: () => gameWatch.isInGame(),
     onEnded(session) {
       if (isQuitting() || !settings.get('sessionReviewEnabled')) return
-      const review = library.reviewSession(session)
+      const review = buildSessionReview(
+        session,
+        library.getClips(),
+        (path) => library.readManifest(path)?.moments ?? [],
+      )
       if (review) sessionReview.offer(review)
     },
   })

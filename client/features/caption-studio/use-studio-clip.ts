@@ -43,7 +43,7 @@ export function useStudioClip(clipId: () => string) {
 
   async function rename(title: string) {
     const renamed = await bridge?.media.setClipTitle(clipId(), title).catch(() => undefined)
-    if (!renamed) return toast.showError(t('pages.captures.rename.failed'))
+    if (!renamed) return toast.showError(t('pages.captures.rename.notStored'))
     if (renamed.id === clipId()) record.value = renamed
     toast.showSuccess(t('pages.captures.rename.success'))
   }

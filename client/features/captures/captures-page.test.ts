@@ -114,6 +114,13 @@ test.each([
   expect(toasts.at(-1)).toBe(text)
 })
 
+test('a clip of another program whose mute could not be stored is not taken for muted', async () => {
+  const clip = clipWith({ sourceId: 'medal' })
+  const { page } = await openPage({ media: { setClipMuted: async () => clip } })
+  await page.edits.toggleMute(clip)
+  expect(toasts.at(-1)).toMatch(/^Couldn’t change this clip’s audio. Check that there’s room/)
+})
+
 const pullCloudClip = async (cloudClipId: string) => {
   stored.clips = [
     ...stored.clips,

@@ -21,9 +21,9 @@ afterAll(async () => {
 })
 
 const witnesses = (): CaptureWitnesses => ({
+  ...library.newCaptures,
   currentSession: () => ({ id: 'session-1', startedAt: 'then', owGameId: '5', handles: { preSec: 3, postSec: 1 } }),
   currentMatch: () => ({ startedAt: 0, id: 'match-1' }),
-  finalize: library.finalizeCapturedClip,
   resolveGame: async () => ({ name: 'Halo', program: 'halo.exe' }),
   collectMoments: (startMs, endMs): ManifestMoment[] => [
     { atSec: (endMs - startMs) / 2000, category: 'ace', source: 'gep-event' },
@@ -31,9 +31,6 @@ const witnesses = (): CaptureWitnesses => ({
   ],
   probeMicTrack: async () => undefined,
   traceClipWindow() {},
-  nameGame: library.nameGame,
-  describeClip: library.describeClip,
-  onClipWritten: library.onClipWritten,
 })
 
 test('a capture comes into the library with its exact length, its game and its moments', async () => {
@@ -148,7 +145,7 @@ test('a recorder that reports more than it wrote, or a name that is taken, costs
   const names = []
   for (const seconds of [2, 3]) {
     await makeClip(stagedPath, { seconds })
-    const { finalPath } = await library.finalizeCapturedClip({
+    const { finalPath } = await library.newCaptures.finalize({
       stagedPath,
       targetSec: 1,
       replayDurationMs: seconds * 1000 + 500,

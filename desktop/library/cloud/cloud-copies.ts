@@ -158,6 +158,7 @@ export function createClipCloud(
     isHealed = () => !refused && isSameAccount()
     searched = new Set(unlinked)
     if (isSameAccount()) await linkKnownCopies(rows)
+    if (!isSameAccount()) isHealed = undefined // else the search would not go on once the player is back
   }
 
   function heal() {

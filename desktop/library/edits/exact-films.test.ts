@@ -31,7 +31,7 @@ async function captured() {
   if (!clip || !manifest) throw new Error('the clip is not known')
   const { seeded: _, ...capture } = manifest.capture
   const tracks = { micStreamIndex: 2, facecam: { file: track, offsetSec: 0 } }
-  await library.describeClip(path, {}, { ...manifest, capture, tracks })
+  await library.newCaptures.describeClip(path, {}, { ...manifest, capture, tracks })
   return clip
 }
 

@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { statSync } from 'node:fs'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
+import { hasRoomFor } from '../../files/free-bytes.ts'
 
 /** More than any journal needs. */
 const RESERVE_BYTES = 2 ** 20
@@ -24,9 +25,10 @@ export function createJournalReserve(folder: string): JournalReserve {
   const sizeNow = () => statSync(path, { throwIfNoEntry: false })?.size ?? 0
   return {
     async fill() {
-      if (sizeNow() === RESERVE_BYTES) return
+      // A vain try would take the last bytes from whoever else is writing just then.
+      if (sizeNow() === RESERVE_BYTES || !hasRoomFor(RESERVE_BYTES, folder)) return
       try {
-        await mkdir(dirname(path), { recursive: true })
+        await mkdir(folder, { recursive: true })
         await writeFile(path, randomBytes(RESERVE_BYTES)) // some disks store zeros without taking room for them
       } catch {
         await rm(path, { force: true }).catch(() => {}) // no room now; the next scan tries again

@@ -13,6 +13,7 @@ const PROBLEMS: Readonly<Record<string, string>> = {
   'could not replace original': 'replace-failed',
   'could not restore the original': 'replace-failed',
   'edit not finished': 'unfinished',
+  'not stored': 'not-stored',
 }
 
 /** Returns a function that says which edit has failed and, where the host has told, why. */

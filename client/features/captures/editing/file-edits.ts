@@ -42,6 +42,9 @@ const textsOf = (group: string, names: readonly [title: string, body: string, co
   confirm: `pages.captures.${group}.${names[2]}`,
 })
 
+/** The host answers a clip that it could not mute as the clip was, without a reason. */
+const NOT_STORED = { ok: false, message: 'not stored' }
+
 /** The running edit. It continues when the player leaves the page, and prevents others until it ends. */
 const lock = shallowRef<{ itemId: string; kind: FileEdit; progress?: Progress }>()
 
@@ -106,7 +109,7 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
       kind: 'mute',
       run: async () => {
         const changed = await local.setClipMuted(clip.id, muted)
-        return changed?.muted === muted ? { ok: true, clipId: changed.id } : { ok: false }
+        return changed?.muted === muted ? { ok: true, clipId: changed.id } : NOT_STORED
       },
       failure: 'pages.captures.mute.error',
     })
@@ -115,8 +118,8 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
   async function muteImported(clip: LibraryClip) {
     const since = Date.now()
     const changed = await local.setClipMuted(clip.id, !clip.muted).catch(() => undefined)
-    if (changed) cloud.unlink(clip.id, since)
-    else toast.showError(t('pages.captures.mute.error'))
+    if (changed && changed.muted !== clip.muted) cloud.unlink(clip.id, since)
+    else toast.showError(failureText('pages.captures.mute.error', NOT_STORED))
   }
 
   /**

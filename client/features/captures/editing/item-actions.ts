@@ -44,7 +44,7 @@ export function useItemActions({ local, cloud, viewer, edits }: ItemActionsOptio
     const isDone = await setTitle(item, title)
     isRenaming.value = false
     if (isDone) toast.showSuccess(t('pages.captures.rename.success'))
-    else toast.showError(t('pages.captures.rename.failed'))
+    else toast.showError(t(`pages.captures.rename.${item.filePath ? 'notStored' : 'failed'}`))
     return isDone
   }
 

@@ -129,7 +129,7 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     renaming = change
     const clip = await change
     if (clip) current.item = clip
-    else toast.showError(t('pages.captures.rename.failed'))
+    else toast.showError(t('pages.captures.rename.notStored'))
   }
 
   async function publish(current: CapturePost, requestKey: string, isSamePlayer: () => boolean): Promise<PostOutcome> {
