@@ -85,7 +85,8 @@ function findStarts() {
   return readdirSync(startsFolder).flatMap((pid) => {
     const file = join(startsFolder, pid)
     try {
-      if (isAlive(Number(pid), statSync(file).mtimeMs)) return [{ pid, ...JSON.parse(readFileSync(file, 'utf8')) }]
+      if (isAlive(Number(pid), statSync(file).mtimeMs))
+        return [{ pid, file, ...JSON.parse(readFileSync(file, 'utf8')) }]
       rmSync(file, { force: true }) // it was killed, or the machine was switched off
     } catch {
       // It has just ended, or is about to write its file.
@@ -98,10 +99,13 @@ function findStarts() {
 export const isRunning = async () => findStarts().length > 0 || isServiceRunning()
 
 /** Asks a start to end, and waits until it has. False if the player wants it to go on. */
-async function hasEnded({ pid, port, key }) {
+async function hasEnded({ pid, file, port, key }) {
   const line = connect(port, '127.0.0.1')
   let answer = ''
-  line.on('error', () => {}) // it has ended already
+  line.on('error', () => rmSync(file, { force: true })) // it has ended, and maybe another process has its number now
+  line.on('connect', () => {
+    console.log('An earlier version of Kestova is running, and ends now. If it asks about unsaved work, answer there.')
+  })
   line.on('data', (words) => (answer += words))
   line.write(key)
   const patience = setTimeout(() => {
@@ -125,7 +129,6 @@ export async function makeWay({ build } = {}) {
   }
   for (const start of starts) {
     if (build && start.build === build) continue
-    console.log('An earlier version of Kestova is running, and ends now. If it asks about unsaved work, answer there.')
     if (await hasEnded(start)) continue
     console.error(
       'Kestova goes on running, as you wanted. Nothing was installed or built. Start it again once it may end.',

@@ -33,6 +33,7 @@ const obstacles = [
     /ENOSPC|no space left|enough free space/i,
     'The disk is full, or the one with your home folder, where npm keeps what it downloads.',
   ],
+  [/ENOTCACHED/, 'The packages could not be downloaded. Check your network, and try again.'],
 ]
 
 /** Ends this process if the output of a program names something that no other try would mend. */
@@ -44,6 +45,7 @@ export function stopAtObstacle(output) {
 /** What programs write when the network, or the server at its other end, was gone for a moment. */
 const PASSING =
   /\bE(CONN|NOTFOUND|AI_AGAIN|TIMEDOUT|NETUNREACH|HOSTUNREACH|INTEGRITY|429|5\d\d)|timeout|timed out|socket|failed to fetch|resolving|get lock/i
+export const isPassing = (output) => PASSING.test(output)
 
 /** Like `run`, for programs that download. They get two more tries if the network is to blame. */
 export function runFetching(command, args, options = {}) {
@@ -53,7 +55,7 @@ export function runFetching(command, args, options = {}) {
     const output = error?.message ?? stderr
     if (status === 0) return
     stopAtObstacle(output)
-    if (!pauseSec || !PASSING.test(output)) stop(`${output}\n"${[command, ...args].join(' ')}" failed.`)
+    if (!pauseSec || !isPassing(output)) stop(`${output}\n"${[command, ...args].join(' ')}" failed.`)
     console.error(`"${command}" failed and is tried again in ${pauseSec} seconds.`)
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pauseSec * 1000)
   }

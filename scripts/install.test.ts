@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -45,6 +45,7 @@ test.runIf(hasLists)('one command names what Ubuntu has in apt and what it has a
 test.runIf(process.platform === 'linux').each([
   ['npm error code ENOSPC', /^The disk is full/],
   ['npm error code SELF_SIGNED_CERT_IN_CHAIN', /certificate that is not trusted/],
+  ['npm error code ENOTCACHED', /^The packages could not be downloaded/],
   ['npm error code E404', /E404\s+"npm ci" failed\.$/],
 ])('%s is told at once, not tried again', (output, told) => {
   addProgram('npm', `echo '${output}' >&2; exit 1`)
@@ -52,4 +53,22 @@ test.runIf(process.platform === 'linux').each([
   expect(stderr).toMatch(told)
   expect(stderr).not.toContain('tried again')
   expect(status).toBe(1)
+})
+
+test.runIf(process.platform === 'linux').each([
+  ['was broken off begins from scratch', [], 'ci'],
+  ['is whole is only brought up to date', ['.package-lock.json'], 'install'],
+])('an installation that %s', (_what, files, command) => {
+  const project = join(programs, 'project')
+  const names = 'desktop/runtime/browser/browser-names.json'
+  for (const path of ['scripts', names]) cpSync(path, join(project, path), { recursive: true })
+  mkdirSync(join(project, 'node_modules'))
+  for (const file of ['package-lock.json', ...files.map((name) => join('node_modules', name))])
+    writeFileSync(join(project, file), '{}')
+  const asked = join(programs, 'asked')
+  addProgram('npm', `[ "$1" = ping ] || echo "$1" >> '${asked}'`)
+  const { status } = asUser(`
+    const { updatePackages } = await import(${JSON.stringify(`file://${project}/scripts/update.mjs`)})
+    await updatePackages()`)
+  expect([status, readFileSync(asked, 'utf8')]).toEqual([0, `${command}\n`])
 })

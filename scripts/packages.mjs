@@ -3,8 +3,9 @@ import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { accessSync, constants, existsSync, readFileSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { setImmediate as pendingEvents } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
-import { MEDIA_TOOL_FOR_WINDOWS, runFetching, stop, stopAtObstacle } from './install.mjs'
+import { isPassing, MEDIA_TOOL_FOR_WINDOWS, runFetching, stop, stopAtObstacle } from './install.mjs'
 import { trustingSystem } from './system-certificates.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
@@ -72,34 +73,49 @@ export function arePackagesInstalled({ isForTests = false } = {}) {
 }
 
 const isFirstTime = () => !existsSync(packagesFolder)
+/** npm writes this file last. Without it, an installation was broken off, and npm would take half packages for whole. */
+const wholeTree = join(packagesFolder, '.package-lock.json')
 
 /** Ends this process if there is no room for packages. */
 export function checkRoom() {
   if (leftBytes() < (isFirstTime() ? FIRST_BYTES : LEFT_BYTES)) stopWithoutRoom()
 }
 
-export function installPackages() {
-  const isFirst = isFirstTime()
-  console.log(`Installing packages${isFirst ? ', which takes some minutes the first time' : ''}`)
-  // `npm ci` would delete all packages first, which a running Kestova may still need. So it only installs from scratch.
-  const how = isFirst ? ['ci'] : ['install', '--no-save']
+/** Runs npm with `start`, which is `spawnSync` or takes the same arguments. */
+function npm(start, ...args) {
   // The sound models run on the processor. This skips the download of the libraries for graphics cards.
   const env = { ...trustingSystem(), ONNXRUNTIME_NODE_INSTALL: 'skip' }
   // Native packages without a ready build are compiled. If Node's headers are on this machine, they needn't be
   // downloaded.
   const nodeFolder = join(dirname(process.execPath), '..')
   if (existsSync(join(nodeFolder, 'include', 'node', 'node.h'))) env.npm_config_nodedir ??= nodeFolder
-  const isWindows = process.platform === 'win32'
   // On Windows, npm is a batch file, which needs a shell. Node warns of arguments that are apart from its command.
-  const npm = (start, ...args) =>
-    isWindows
-      ? start(['npm', ...args].join(' '), [], { cwd: root, env, shell: true })
-      : start('npm', args, { cwd: root, env })
-  // An installation would ask for each package again, for minutes, before it tells that it doesn't trust the answers.
-  const question = npm(spawnSync, 'ping', '--fetch-retries=0', '--fetch-timeout=10000')
-  stopAtObstacle(String(question.stderr))
-  npm(runFetching, ...how, '--prefer-offline', '--loglevel=error')
-  if (isWindows) {
+  return process.platform === 'win32'
+    ? start(['npm', ...args].join(' '), [], { cwd: root, env, shell: true })
+    : start('npm', args, { cwd: root, env })
+}
+
+/**
+ * Whether npm reaches its server. An installation would ask for each package again, for minutes, before it tells that
+ * nobody answers. Ends this process if the answers aren't trusted.
+ */
+export function isServerReached() {
+  const { status, stderr } = npm(spawnSync, 'ping', '--fetch-retries=1', '--fetch-timeout=10000')
+  stopAtObstacle(String(stderr))
+  return status === 0 || !isPassing(String(stderr))
+}
+
+const endInterrupted = () => process.exit(130)
+
+export async function installPackages({ isOnline, isForTests }) {
+  console.log(`Installing packages${isFirstTime() ? ', which takes some minutes the first time' : ''}`)
+  // `npm ci` deletes all packages first, so it only installs from scratch.
+  const how = existsSync(wholeTree) ? ['install', '--no-save'] : ['ci']
+  // After Ctrl+C, npm still works for some seconds. This process waits for it, so that another start does, too.
+  process.on('SIGINT', endInterrupted)
+  rmSync(wholeTree, { force: true })
+  npm(runFetching, ...how, isOnline ? '--prefer-offline' : '--offline', '--loglevel=error')
+  if (process.platform === 'win32') {
     npm(runFetching, 'install', '--no-save', '--ignore-scripts', '--loglevel=error', MEDIA_TOOL_FOR_WINDOWS)
     checkMediaTool(root)
   }
@@ -107,5 +123,12 @@ export function installPackages() {
     rmSync(packagesFolder, { recursive: true }) // npm would take the broken packages for whole ones
     stopWithoutRoom()
   }
+  await pendingEvents()
+  process.off('SIGINT', endInterrupted)
   notePackages(root)
+  if (isForTests && !existsSync(compiled)) {
+    stop(
+      'Tests need the package better-sqlite3, which could not be compiled. This shows why:\n\n  npm install --no-save --foreground-scripts',
+    )
+  }
 }

@@ -1,7 +1,7 @@
 // Installs and builds what has changed, but never under a Kestova that runs. Uses Node alone until packages are there.
 import { buildClient, buildPrograms, inTurn, presentBuild } from './build.mjs'
 import { makeWay } from './earlier-starts.mjs'
-import { arePackagesInstalled, checkRights, checkRoom, installPackages } from './packages.mjs'
+import { arePackagesInstalled, checkRights, checkRoom, installPackages, isServerReached } from './packages.mjs'
 
 /** Returns false if a running Kestova still needs the packages that are there. */
 export async function updatePackages(options) {
@@ -10,8 +10,9 @@ export async function updatePackages(options) {
   checkRoom()
   return inTurn('packages', async () => {
     if (arePackagesInstalled(options)) return true // by the start that this one has waited for
+    const isOnline = isServerReached()
     if (!(await makeWay())) return false
-    installPackages()
+    await installPackages({ ...options, isOnline })
     return true
   })
 }
