@@ -10,7 +10,7 @@ import { drain } from './http/body.ts'
 import { Refusal, notFound } from './http/refusal.ts'
 import { createRouter, route, sendJson, type Router } from './http/router.ts'
 import { createClipMedia } from './media/clip-media.ts'
-import { createFairTurns } from './media/fair-turns.ts'
+import { createMediaTurns } from './media/fair-turns.ts'
 import { createFiles } from './media/files.ts'
 import { createFilms } from './media/films.ts'
 import { createMediaTool, wasStopped, type MediaTool } from './media/media-tool.ts'
@@ -52,8 +52,6 @@ export interface RunningService {
 
 const PROJECT = resolve(import.meta.dirname, '..', '..')
 const HOUR_SECONDS = 3600
-/** Each job keeps one processor core busy. */
-const MEDIA_JOBS_AT_ONCE = 3
 
 export async function startService(options: ServiceOptions = {}): Promise<RunningService> {
   const { port = DEFAULT_PORT, host = '127.0.0.1', now = Date.now } = options
@@ -86,7 +84,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
       await Promise.all([films.whenMade(file), sounds.whenMade(file), service.stylePacks.whenMade(file)])
     },
   })
-  const turns = createFairTurns(MEDIA_JOBS_AT_ONCE)
+  const turns = createMediaTurns()
   const service: Service = createTopics({
     url,
     settings: {

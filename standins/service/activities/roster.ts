@@ -21,6 +21,7 @@ interface RosterOptions {
 /** A notification about a player. The host gets one a day for each player. */
 interface AboutPlayer {
   values: { name: string }
+  causedBy: string
   oncePerDay: string
 }
 
@@ -98,7 +99,7 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
 
   /** Only once a day for each player, because a player may leave and join again many times. */
   const tellHost = (type: string, activity: Activity, { userId, displayName: name }: Player, notice: NoticeName) =>
-    tell(activity.hostId, type, activity, notice, { values: { name }, oncePerDay: `${activity.id} ${userId}` })
+    tell(activity.hostId, type, activity, notice, { values: { name }, causedBy: userId, oncePerDay: activity.id })
 
   function add(activity: Activity, { userId }: Player, fields: Pick<Member, 'status'> & Partial<Member>) {
     return put(activity, {

@@ -3,6 +3,8 @@ import { join } from 'node:path'
 import { whileLockedSync } from '../../../desktop/files/move-file.ts'
 
 const RETRY_MS = 1000
+/** Writing takes longer the more rows there are. With a pause, a thousand requests a second don't wait for it. */
+const PAUSE_MS = 200
 
 /** Rows of one kind, kept in one JSON file. */
 export interface Table<Row> {
@@ -36,7 +38,8 @@ export interface TableOptions<Row> {
 export function createTable<Row>({ folder, name, idOf, samples, usual }: TableOptions<Row>): Table<Row> {
   const path = join(folder, `${name}.json`)
   let isChanged = false
-  let pending: NodeJS.Immediate | undefined
+  let pending: NodeJS.Timeout | undefined
+  let savedAt = 0
   let isClosed = false
   let rows = load()
 
@@ -65,7 +68,7 @@ export function createTable<Row>({ folder, name, idOf, samples, usual }: TableOp
   /** Writes soon, so that changes that are made together are written once. */
   function changed() {
     isChanged = true
-    if (!isClosed) pending ??= setImmediate(saveOrRetry)
+    if (!isClosed) pending ??= setTimeout(saveOrRetry, Math.max(0, savedAt + PAUSE_MS - performance.now()))
   }
 
   /** Tries again later if the disk is full, or another program has locked the file. */
@@ -83,6 +86,7 @@ export function createTable<Row>({ folder, name, idOf, samples, usual }: TableOp
     if (!isChanged || isClosed) return
     writeWhole(path, JSON.stringify([...rows.values()], null, 1))
     isChanged = false
+    savedAt = performance.now()
   }
 
   return {

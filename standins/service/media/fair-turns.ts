@@ -7,6 +7,18 @@ export interface FairTurns {
   take<Answer>(playerId: string, work: () => Promise<Answer>): Promise<Answer>
 }
 
+/** Each job keeps one processor core busy. */
+const JOBS_AT_ONCE = 2
+
+/** The turns of ffmpeg. Quick work has its own, so that nobody's picture waits for the films of others. */
+export type MediaTurns = ReturnType<typeof createMediaTurns>
+export const createMediaTurns = () => ({
+  pictures: createFairTurns(JOBS_AT_ONCE),
+  films: createFairTurns(JOBS_AT_ONCE),
+  /** For work that may take many minutes. */
+  long: createFairTurns(JOBS_AT_ONCE),
+})
+
 export function createFairTurns(atOnce: number): FairTurns {
   const lines = new Map<string, (() => Promise<unknown>)[]>()
   const served = new Set<string>()

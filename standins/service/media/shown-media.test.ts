@@ -10,7 +10,10 @@ import { orientationNote } from '../../../shared/pictures/exif.ts'
 import { readPicture } from '../../../shared/pictures/read-picture.ts'
 import type { Session } from '../sign-in-as.ts'
 import { runTestService } from '../test-service.ts'
-import { createFairTurns } from './fair-turns.ts'
+import { createFairTurns, createMediaTurns } from './fair-turns.ts'
+import type { Files } from './files.ts'
+import { createMediaTool } from './media-tool.ts'
+import { createShownMedia } from './shown-media.ts'
 
 const service = runTestService()
 const folder = mkdtempSync(join(tmpdir(), 'kestova-shown-'))
@@ -154,4 +157,13 @@ test('a player with many requests only delays their own', async () => {
   await Promise.all([...ask('a', 20), ...ask('b', 1), ...ask('c', 1)])
   expect(done).toHaveLength(22)
   expect(Math.max(done.indexOf('b 0'), done.indexOf('c 0'))).toBeLessThan(5)
+})
+
+test('a picture does not wait for the films of others', async () => {
+  const tool = { ...createMediaTool(), probe: () => new Promise<undefined>(() => {}) }
+  const files = { pathOf: (file) => file } as Partial<Files> as Files
+  const shownMedia = createShownMedia({ files, tool, turns: createMediaTurns() })
+  for (const player of ['a', 'b', 'c', 'd']) void shownMedia.copyOf(player, 'uploads/long.mp4')
+  const photo = await make('wide.jpg', '300x150', '-frames:v', '1')
+  expect(await shownMedia.picture('e', photo, { mostPixels: 5000 })).toMatchObject({ width: 100, height: 50 })
 })

@@ -18,7 +18,7 @@ import {
 import { readPicture, type Picture } from '../../../shared/pictures/read-picture.ts'
 import { makeFolder } from '../data/table.ts'
 import { Refusal } from '../http/refusal.ts'
-import type { FairTurns } from './fair-turns.ts'
+import type { MediaTurns } from './fair-turns.ts'
 import { isSample, type Files } from './files.ts'
 import { wasStopped, type MediaTool } from './media-tool.ts'
 
@@ -50,6 +50,8 @@ const MOST_MOVING_PIXELS = 1_000_000_000
 const MOST_DECODED_PIXELS = 2 ** 30
 /** Of processor time, for one picture. */
 const MOST_SECONDS = 30
+/** Of processor time, to look at all key frames of a film. A film of 2 hours takes a minute. */
+const MOST_FILM_SECONDS = 120
 
 /** The filters with which ffmpeg rotates a photo, by the orientation that the photo contains. */
 const TURNS = ['', '', 'hflip', 'hflip,vflip', 'vflip', 'transpose=0', 'transpose=1', 'transpose=3', 'transpose=2']
@@ -64,7 +66,7 @@ export function createShownMedia({
 }: {
   files: Files
   tool: MediaTool
-  turns: FairTurns
+  turns: MediaTurns
 }): ShownMedia {
   async function redraw(found: Picture, content: Uint8Array, { mostPixels, ending }: Wanted) {
     const { isMoving, turn, ...size } = found
@@ -104,7 +106,7 @@ export function createShownMedia({
     const { mostPixels = SCREEN_PIXELS, ending = found.ending } = wanted
     if (width * height > MOST_PICTURE_PIXELS) throw tooLarge()
     if (width * height > mostPixels || ending !== found.ending)
-      return turns.take(playerId, () => redraw(found, content, { mostPixels, ending }))
+      return turns.pictures.take(playerId, () => redraw(found, content, { mostPixels, ending }))
     const isOnItsSide = turn > 4
     return { ending, content: found.clean(), ...(isOnItsSide ? { width: height, height: width } : { width, height }) }
   }
@@ -144,7 +146,7 @@ export function createShownMedia({
     const side = `'if(gt(iw*ih,${SCREEN_8K_PIXELS}),1e9,16)'` // the tool fails at a side of 1e9
     const frames = ['-skip_frame', 'nokey', '-threads', '1', '-i', film, '-map', '0:V', '-vf', `scale=${side}:${side}`]
     try {
-      await tool.run([...frames, '-f', 'null', '-'], { pixels: MOST_DECODED_PIXELS })
+      await tool.run([...frames, '-f', 'null', '-'], { pixels: MOST_DECODED_PIXELS, seconds: MOST_FILM_SECONDS })
     } catch (error) {
       throw wasStopped(error) ? error : tooLarge()
     }
@@ -167,7 +169,7 @@ export function createShownMedia({
     async copyOf(playerId, file) {
       if (isSample(file)) return file
       if (/\.(jpe?g|png|gif|webp)$/.test(file)) return copyPicture(playerId, file)
-      return turns.take(playerId, () => copyFilm(file))
+      return turns.films.take(playerId, () => copyFilm(file))
     },
   }
 }

@@ -21,6 +21,8 @@ interface News {
   /** A text by another player, exactly as written. */
   body?: string
   actorId?: string
+  /** The player whose limits apply, for notifications that show no actor. */
+  causedBy?: string
   metadata?: Readonly<Record<string, unknown>>
   /**
    * The content that the notification is about. Only players who may see it are notified, and the notification is

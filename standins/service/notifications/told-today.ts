@@ -13,6 +13,7 @@ const MOST_NAMED_BY_ONE = 200
 interface Cause {
   type: string
   actorId?: string
+  causedBy?: string
   oncePerDay?: string | undefined
 }
 
@@ -21,7 +22,7 @@ const pair = (userId: string, actorId: string) => `notices to ${userId} from ${a
 /** Limits the notifications that players can cause for others, for example by repeated likes. */
 export function createToldToday({ people, dailyCounts }: { people: People; dailyCounts: DailyCounts }) {
   /** Whether the player should be notified. If so, this is counted. */
-  return function isNews(userId: string, { type, actorId = '', oncePerDay }: Cause): boolean {
+  return function isNews(userId: string, { type, causedBy = '', actorId = causedBy, oncePerDay }: Cause): boolean {
     const isAct = oncePerDay !== undefined
     const isFine = dailyCounts.allows({
       ...(isAct && { [`${type} to ${userId} from ${actorId} about ${oncePerDay}`]: 1 }),

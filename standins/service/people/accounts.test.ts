@@ -27,6 +27,7 @@ test.each([
   [{ displayName: '\u0410DM1N' }, 409], // with a Cyrillic letter and a digit
   [{ displayName: 'ADMlN' }, 409], // with a small L
   [{ displayName: '\u039Aestova' }, 409], // with a Greek capital
+  [{ displayName: 'K\u039ESTOV\u039B' }, 409], // with Greek letters in place of E and A
   [{ displayName: '\u043Aestova' }, 409], // with a small Cyrillic letter in the shape of a capital
   [{ displayName: '\u{1F17C}\u{1F17E}\u{1F173}' }, 409], // in white letters on black squares
   [{ displayName: '\u041C\u043E\u0434\u0435\u0441\u0442' }, 201], // an honest Cyrillic name

@@ -2,16 +2,19 @@ import unhomoglyph from 'unhomoglyph'
 import { HOUSE_NAME, isOfficialTag, OFFICIAL_WORDS, readingsOf, RESERVED_NAMES } from '../../../shared/display-name.ts'
 import type { Player } from './records.ts'
 
-/** Small letters in the shape of capitals, which the library leaves. Many small Cyrillic letters have it, too. */
-const SMALL_CAPITALS = 'ᴀʙᴅᴇꜰɢʜᴊĸʟʍɴᴘʀᴛ'
-const THEIR_LETTERS = 'abdefghjklmnprt'
+/**
+ * Letters that the library leaves: small ones in the shape of capitals, as many Cyrillic ones have it, and those that
+ * players like to write in place of A, E, N and R.
+ */
+const LEFT_LETTERS = 'ᴀʙᴅᴇꜰɢʜᴊĸʟʍɴᴘʀᴛɅΞИЯ'
+const THEIR_LETTERS = 'abdefghjklmnprtaenr'
 /** Where letters from A to Z in circles, squares and flags begin. */
 const BOXED_A = [0x1f150, 0x1f170, 0x1f1e6]
 
 function readShape(letter: string) {
   const code = letter.codePointAt(0) ?? 0
   const first = BOXED_A.find((start) => code >= start && code < start + 26)
-  return first ? String.fromCodePoint(code - first + 97) : (THEIR_LETTERS[SMALL_CAPITALS.indexOf(letter)] ?? letter)
+  return first ? String.fromCodePoint(code - first + 97) : (THEIR_LETTERS[LEFT_LETTERS.indexOf(letter)] ?? letter)
 }
 
 /** Replaces letters by others that look the same. The library even turns "m" into "rn". */

@@ -31,20 +31,21 @@ export function socialScanRoutes({ store, files, clipMedia, now }: Service): Rou
     return scan
   }
 
-  async function listen(id: string) {
+  async function listen({ id, ownerId }: SocialScan) {
     const rows: Scores[] = []
-    const sound = { rate: SAMPLE_RATE, mostSeconds: MAX_SECONDS }
+    const sound = { playerId: ownerId, rate: SAMPLE_RATE, mostSeconds: MAX_SECONDS }
     await clipMedia.readSamples(soundOf(id), sound, (samples) => hearPeople(samples, rows))
     const result = { windowSamples: WINDOW_SAMPLES, hopSamples: HOP_SAMPLES, sampleRate: SAMPLE_RATE, rows }
     await files.save(resultOf(id), Buffer.from(JSON.stringify(result)))
   }
 
   /** Searches the sound, and deletes it afterwards, because people's voices may not be kept. */
-  async function run(id: string) {
+  async function run(scan: SocialScan) {
+    const { id } = scan
     if (underWay.has(id)) return
     underWay.add(id)
     try {
-      await listen(id)
+      await listen(scan)
       scans.change(id, { state: 'done' })
     } catch (error) {
       console.warn('[service] a social scan failed:', error)
@@ -72,16 +73,18 @@ export function socialScanRoutes({ store, files, clipMedia, now }: Service): Rou
       'POST /api/social-scans/:scanId/start',
       { access: 'player', body: z.object({}) },
       async ({ player, params }) => {
-        const { id, state } = findOwn(player.userId, params.scanId)
+        const scan = findOwn(player.userId, params.scanId)
+        const { id, state } = scan
         if (state !== 'announced') return
         if (!(await files.admit(soundOf(id)))) throw new Refusal(409, 'NOT_UPLOADED', 'The sound has not arrived yet')
         scans.change(id, { state: 'running' })
-        void run(id)
+        void run(scan)
       },
     ),
     route('GET /api/social-scans/:scanId', { access: 'player' }, ({ player, params }) => {
-      const { id, state, error } = findOwn(player.userId, params.scanId)
-      if (state === 'running') void run(id) // the service may have been restarted meanwhile
+      const scan = findOwn(player.userId, params.scanId)
+      const { id, state, error } = scan
+      if (state === 'running') void run(scan) // the service may have been restarted meanwhile
       return { state, error, resultUrl: state === 'done' ? files.address(resultOf(id)) : undefined }
     }),
   ]

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createStore, type Store } from '../data/store.ts'
-import { createFairTurns } from '../media/fair-turns.ts'
+import { createMediaTurns } from '../media/fair-turns.ts'
 import { createFiles } from '../media/files.ts'
 import { createMediaTool } from '../media/media-tool.ts'
 import { PIXEL } from '../media/pixel.ts'
@@ -39,7 +39,7 @@ beforeAll(() => {
   store = createStore({ folder, now })
   const tool = createMediaTool()
   kestovaSounds = createKestovaSounds({ store, files, tool })
-  const shownMedia = createShownMedia({ files, tool, turns: createFairTurns(1) })
+  const shownMedia = createShownMedia({ files, tool, turns: createMediaTurns() })
   assets = createStyleAssets({ store, files, tool, shownMedia, kestovaSounds, now })
 })
 afterAll(() => {
