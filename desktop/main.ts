@@ -94,7 +94,8 @@ const shellPart = createShellPart(host, captionsPart, capturePart, {
 const updatesPart = createUpdatesPart(host, capturePart, captionsPart, obsPart, {
   stopEverything,
   exit,
-  askPlayer: shellPart.askBefore,
+  mayEnd: shellPart.mayEnd,
+  isWorking: () => shellPart.runningWork.list().length > 0,
 })
 
 const checkFirstClip = createFirstClipCheck(libraryPart.ffmpegPath)
@@ -186,7 +187,7 @@ if (process.connected === false) void quit() // it did so before this line
 process.on('message', (wish) => {
   if (wish !== 'give-way') return // to a newer version; see `scripts/start.mjs`
   process.send?.('heard')
-  shellPart.askToQuit()
+  void shellPart.askToQuit()
 })
 if (flags.qaMode) mainWindow.onClosed(() => void quit())
 

@@ -55,11 +55,11 @@ export function createShellPart(
     onStay,
   })
   // Signals, and the end of the program that started this one, leave no time to ask.
-  const askToQuit = () =>
-    farewell.before(() => {
-      void mainWindow.current?.close()
-      void quit()
-    })
+  async function askToQuit() {
+    if (!(await farewell.mayEnd())) return
+    void mainWindow.current?.close()
+    void quit()
+  }
   const backgroundRun = createBackgroundRun({
     store: settings,
     dialogs,
@@ -75,7 +75,7 @@ export function createShellPart(
     qaMode: flags.qaMode,
     isQuitting,
     onChanged: (isEnabled) => bridge.send(settingsFamily.onBackgroundRun, isEnabled),
-    quit: askToQuit,
+    quit: () => void askToQuit(),
   })
   onLanguageChosen(backgroundRun.renameMenu)
   windows.decideClose(MAIN_WINDOW, backgroundRun.decideClose)
@@ -92,9 +92,8 @@ export function createShellPart(
     backgroundRun,
     runningWork,
     startAtLogin: createStartAtLogin({ app, loginItem: system.loginItem, store: settings }),
-    /** Asks the player about unsaved texts first, if there are any, and then calls `end`. */
-    askBefore: farewell.before,
-    /** The same for the end of the program itself. */
+    mayEnd: farewell.mayEnd,
+    /** Quits, unless the player is asked about something unfinished and stays. */
     askToQuit,
     stops: { tray: backgroundRun.stopTray },
     handlers: shellHandlers({

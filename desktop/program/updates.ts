@@ -20,8 +20,10 @@ interface Ending {
   /** Ends every service, so that the program can be replaced. */
   stopEverything(): Promise<void>
   exit(): void
-  /** Asks the player about unsaved texts first, if there are any, and then calls `end`. */
-  askPlayer(end: () => void): void
+  /** Asks the player first if something would be lost. */
+  mayEnd(): Promise<boolean>
+  /** Players would miss what the end cuts off now. */
+  isWorking(): boolean
 }
 
 /** What keeps the program itself in order: its updates, and the platform's packages and ads. */
@@ -53,14 +55,16 @@ export function createUpdatesPart(
     automaticUpdates: () => settings.get('automaticUpdates'),
     installHold: createInstallHold({
       isPlaying: capture.following.gameWatch.isPlaying,
-      isWorking: () => capture.isBusy() || anyMediaJobRunning() || transcriptions.isRunning() || isStreaming(),
+      isWorking: () =>
+        ending.isWorking() || capture.isBusy() || anyMediaJobRunning() || transcriptions.isRunning() || isStreaming(),
       isConsentOpen: () => adConsent.isOpen,
     }),
     beforeInstall: ending.stopEverything,
     exit: ending.exit,
     send: (state) => bridge.send(updater.onState, state),
     isWindowVisible: () => mainWindow.current?.isVisible ?? false,
-    offerRestart: offerRestart(dialogs, texts, ending.askPlayer),
+    offerRestart: offerRestart(dialogs, texts),
+    mayEnd: ending.mayEnd,
   })
   capture.following.onGameExited(updates.reevaluate)
 

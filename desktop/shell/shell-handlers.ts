@@ -47,7 +47,7 @@ export function shellHandlers({
         const state = await elevation.state()
         return { state, canRelaunch: elevation.canRelaunch(state) }
       },
-      relaunchElevated: () => elevation.relaunch(),
+      relaunchElevated: async () => ((await farewell.mayEnd()) ? elevation.relaunch() : 'declined'),
     },
 
     telemetry: { drainCaptureActions: () => captureActions.drain() },

@@ -1,7 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { UpdaterState } from '../../../shared/bridge/updater.ts'
 import { getBridge } from '../../core/build.ts'
-import { leaveDrafts } from '../../core/navigation/draft-guard.ts'
 
 const state = shallowRef<UpdaterState>()
 const installRequested = ref(false)
@@ -36,15 +35,14 @@ const values = {
   installing: computed(() => installRequested.value || state.value?.status === 'installing'),
 }
 
-async function begin() {
+/** The host asks the player first if something would be lost. */
+async function install() {
   const updater = getBridge()?.updater
   if (!updater || installRequested.value) return
   installRequested.value = true
   const hasBegun = await updater.install().catch(() => false)
   if (!hasBegun) installRequested.value = false
 }
-
-const install = () => leaveDrafts(begin)
 
 const tell = (call: Promise<void> | undefined) => void call?.catch(() => {})
 

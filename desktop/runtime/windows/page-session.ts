@@ -133,7 +133,8 @@ export async function preparePage(
   }
   await Promise.all([
     bridge.connect(connection),
-    keepMemory(session, origin, memory, origin === PAGE_ORIGIN ? unwritten : undefined),
+    // Only for the client's page. Others that open at the same moment would put old values over its new ones.
+    keepMemory(session, origin, memory, options.bridge === 'electronAPI' ? unwritten : undefined),
     followLinks(browser.devtools, session, (address) => isOwn(address) || listeners.onOutsideAddress(address)),
     session.send('Inspector.enable'),
     session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),

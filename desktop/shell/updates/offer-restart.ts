@@ -3,7 +3,7 @@ import type { SystemTexts } from '../../texts/system-texts.ts'
 
 /** Asks a player whose window is out of sight. True restarts now; else the update waits for the program's end. */
 export const offerRestart =
-  (dialogs: Pick<Dialogs, 'message'>, texts: () => Pick<SystemTexts, 'update'>, askPlayer: (end: () => void) => void) =>
+  (dialogs: Pick<Dialogs, 'message'>, texts: () => Pick<SystemTexts, 'update'>) =>
   async (version: string): Promise<boolean> => {
     const { title, message, detail, restart, later } = texts().update
     const answer = await dialogs.message({
@@ -15,6 +15,5 @@ export const offerRestart =
       defaultButton: 0,
       cancelButton: 1,
     })
-    if (answer === 0) await new Promise<void>(askPlayer)
     return answer === 0
   }

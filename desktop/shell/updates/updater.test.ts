@@ -24,6 +24,7 @@ function createTestUpdater({ canUpdate = true } = {}) {
     canStartInstaller: true,
     hold: undefined as InstallHold | undefined,
     isWindowVisible: true,
+    mayEnd: true,
     states: [] as UpdaterState[],
     /** What was done to replace the program, in order. */
     deeds: [] as string[],
@@ -47,6 +48,7 @@ function createTestUpdater({ canUpdate = true } = {}) {
     send: (state) => world.states.push(state),
     isWindowVisible: () => world.isWindowVisible,
     offerRestart: async (version) => world.deeds.push(`offer ${version}`) > 0,
+    mayEnd: async () => world.mayEnd,
   })
   updater.start()
   return { updater, world, state: () => updater.handlers.getState() as UpdaterState }
@@ -61,6 +63,9 @@ test('an update is looked for after 15 s and every 6 hours, fetched, and install
   await vi.advanceTimersByTimeAsync(6 * 3_600_000)
   expect(state()).toEqual({ status: 'downloaded', version: '1.0.1', current: '1.0' })
 
+  world.mayEnd = false
+  expect([await updater.handlers.install(), world.deeds]).toEqual([false, []])
+  world.mayEnd = true
   expect(await updater.handlers.install()).toBe(true)
   await vi.advanceTimersByTimeAsync(1199)
   expect([state(), world.deeds]).toEqual([

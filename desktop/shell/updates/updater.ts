@@ -33,6 +33,8 @@ export interface UpdaterOptions {
   isWindowVisible: () => boolean
   /** Asks whether to restart now. */
   offerRestart: (version: string) => Promise<boolean>
+  /** Asks the player first if something would be lost. */
+  mayEnd: () => Promise<boolean>
 }
 
 /**
@@ -121,7 +123,7 @@ export function createUpdater(options: UpdaterOptions): Updater {
     while (options.installHold() === 'game') await new Promise((over) => setTimeout(over, HOLD_CHECK_MS).unref())
     const isSettled = state.status !== 'downloaded' || state.version !== version || state.countdown !== undefined
     if (isSettled || options.isWindowVisible()) return
-    if (await options.offerRestart(version)) void install()
+    if (await options.offerRestart(version)) void installForPlayer()
   }
 
   /** Takes one step of the countdown to a forced install. False when no install is forced. */
@@ -150,6 +152,8 @@ export function createUpdater(options: UpdaterOptions): Updater {
   function reevaluate() {
     if (state.countdown === undefined) countDown()
   }
+
+  const installForPlayer = async () => state.status === 'downloaded' && (await options.mayEnd()) && install()
 
   async function install(): Promise<boolean> {
     if (state.status !== 'downloaded' || !offered) return false
@@ -212,7 +216,7 @@ export function createUpdater(options: UpdaterOptions): Updater {
           return { status: 'error', current, message: messageOf(error) }
         }
       },
-      install,
+      install: installForPlayer,
       setForced(forced) {
         if (isForced === (forced === true)) return
         isForced = forced === true

@@ -19,7 +19,8 @@ function open({ isPageReady = true, running = [] as Work[], givesUp = true } = {
     },
     onStay: () => void happened.push('stays'),
   })
-  return { happened, farewell, end: () => void happened.push('end') }
+  const wish = (deed = 'end') => farewell.mayEnd().then((mayEnd) => mayEnd && happened.push(deed))
+  return { happened, farewell, wish }
 }
 
 test.each([
@@ -29,16 +30,16 @@ test.each([
   ['is posting something', ['posting'], ['asked', 'asked about posts', 'end']],
   ['hangs', [], ['asked', 'end']],
 ] as const)('a page that %s', async (_, answers, expected) => {
-  const { happened, farewell, end } = open()
-  farewell.before(end)
+  const { happened, farewell, wish } = open()
+  void wish()
   for (const answer of answers) await farewell.answer(answer)
   await vi.advanceTimersByTimeAsync(60_000)
   expect(happened).toEqual(expected)
 })
 
-test('without a page nobody is asked', () => {
-  const { happened, farewell, end } = open({ isPageReady: false })
-  farewell.before(end)
+test('without a page nobody is asked', async () => {
+  const { happened, wish } = open({ isPageReady: false })
+  await wish()
   expect(happened).toEqual(['end'])
 })
 
@@ -46,9 +47,9 @@ test.each([
   [true, ['asked about uploads, captions', 'end']],
   [false, ['asked about uploads, captions', 'stays', 'window forward']],
 ])('what is running is only given up when the player says so, asked once: %s', async (givesUp, expected) => {
-  const { happened, farewell, end } = open({ isPageReady: false, running: ['uploads', 'captions'], givesUp })
-  farewell.before(end)
-  farewell.before(end)
+  const { happened, wish } = open({ isPageReady: false, running: ['uploads', 'captions'], givesUp })
+  void wish('replaced wish')
+  void wish()
   await vi.advanceTimersByTimeAsync(0)
   expect(happened).toEqual(expected)
 })

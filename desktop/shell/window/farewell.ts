@@ -11,10 +11,10 @@ const ANSWER_MS = 1000
  */
 export interface Farewell {
   /**
-   * Calls `end` at once if nothing would be lost, else once the player has agreed. A later call replaces an earlier
-   * one.
+   * True at once if nothing would be lost, else when the player agrees. A later wish replaces an earlier one, which gets
+   * false.
    */
-  before(end: () => void): void
+  mayEnd(): Promise<boolean>
   /** The page's answer. */
   answer(answer: EndAnswer): Promise<void>
 }
@@ -34,23 +34,28 @@ export function createFarewell({
   /** The player wants Kestova to go on. */
   onStay: () => void
 }): Farewell {
-  let wanted: (() => void) | undefined
+  /** Answers the wish that still waits. */
+  let answerWish: ((mayEnd: boolean) => void) | undefined
   let patience: NodeJS.Timeout | undefined
   let isAsking = false
 
+  function settle(mayEnd: boolean) {
+    answerWish?.(mayEnd)
+    answerWish = undefined
+  }
+
   function stay() {
-    wanted = undefined
+    settle(false)
     onStay()
   }
 
-  async function askAbout(work: readonly Work[]) {
+  async function agrees(work: readonly Work[]) {
     isAsking = true
     try {
-      if (await givesUp(work)) return
-      stay()
-      await mainWindow.bringForward()
+      return await givesUp(work)
     } catch (error) {
       console.warn('[shell] could not ask about the work that the end of Kestova stops', error)
+      return true
     } finally {
       isAsking = false
     }
@@ -58,20 +63,22 @@ export function createFarewell({
 
   async function proceed(work = running()) {
     clearTimeout(patience)
-    if (isAsking) return // the answer counts for the newest wish
-    if (work.length > 0) await askAbout(work)
-    const end = wanted
-    wanted = undefined
-    end?.()
+    if (!answerWish || isAsking) return // the player's answer counts for the newest wish
+    if (work.length === 0 || (await agrees(work))) return settle(true)
+    stay()
+    await mainWindow.bringForward()
   }
 
   return {
-    before(end) {
-      wanted = end
+    mayEnd() {
+      settle(false)
       clearTimeout(patience)
-      if (!mainWindow.isPageReady) return void proceed()
-      patience = setTimeout(() => void proceed(), ANSWER_MS)
-      ask()
+      const answer = new Promise<boolean>((resolve) => (answerWish = resolve))
+      if (mainWindow.isPageReady) {
+        patience = setTimeout(() => void proceed(), ANSWER_MS)
+        ask()
+      } else void proceed()
+      return answer
     },
     async answer(answer) {
       if (answer === 'go') return proceed()

@@ -1,8 +1,9 @@
 import { captions } from '../../../shared/bridge/captions.ts'
 import type { Family, Handlers } from '../../../shared/bridge/define.ts'
+import { exportFamily } from '../../../shared/bridge/exports.ts'
 import { media } from '../../../shared/bridge/media.ts'
 
-export type Work = 'posts' | 'uploads' | 'edits' | 'captions'
+export type Work = 'posts' | 'uploads' | 'edits' | 'exports' | 'captions'
 
 /** The requests of pages that the end of the program cuts off. All others are quick, or go on after the next start. */
 const WORK = new Map<unknown, Work>([
@@ -17,6 +18,8 @@ const WORK = new Map<unknown, Work>([
   [media.setClipMicGain, 'edits'],
   [media.removeClipCamera, 'edits'],
   [media.revertClip, 'edits'],
+  [exportFamily.session, 'exports'],
+  [exportFamily.clips, 'exports'],
   [captions.burn, 'captions'],
 ])
 

@@ -11,10 +11,17 @@ type Records = Readonly<Record<string, readonly Row[]>>
 const samples = {
   players: [{ userId: 'mirelle', displayName: 'mirelle', bio: 'A sample' }],
   posts: [{ postId: samplePostId(40), authorId: 'mirelle', reactions: { mirelle: 'SAD' }, reposts: {} }],
+  accounts: [],
   comments: [],
   playlists: [{ playlistId: 'sample', ownerId: 'mirelle', likerIds: [] }],
 }
-const idFields = { players: 'userId', posts: 'postId', comments: 'commentId', playlists: 'playlistId' } as const
+const idFields = {
+  players: 'userId',
+  accounts: 'accountId',
+  posts: 'postId',
+  comments: 'commentId',
+  playlists: 'playlistId',
+} as const
 
 /** What players have left in version 2 of the service. */
 const second = {
@@ -71,6 +78,7 @@ test.each<[string, Records, string, Records?]>([
   const records = update(folder)
   const target = { id: samplePostId(40) }
   expect(records).toEqual({
+    accounts: [],
     players: expect.arrayContaining([
       expect.objectContaining({ userId: 'mirelle', bio: 'Hello' }),
       expect.objectContaining({ userId: 'nova', pronouns: 'SHE_HER' }),
@@ -88,7 +96,7 @@ test.each<[string, Records, string, Records?]>([
       { playlistId: 'sample', ownerId: 'mirelle', likerIds: ['nova'] },
     ]),
   })
-  expect(Object.values(records).map(({ length }) => length)).toEqual([2, 2, 2, 2])
+  expect(Object.values(records).map(({ length }) => length)).toEqual([2, 0, 2, 2, 2])
 
   // As if the service had crashed before it could note that it has them.
   write(join(folder, 'records-2'), second)
@@ -97,7 +105,8 @@ test.each<[string, Records, string, Records?]>([
 
 /** What a player has made who signed up again as Nova. */
 const madeBy = (userId: string, playlistId: string) => ({
-  players: [{ userId, displayName: 'Nova' }],
+  players: [{ userId, accountId: `email|${userId}`, displayName: 'Nova' }],
+  accounts: [{ accountId: `email|${userId}` }],
   playlists: [{ playlistId, ownerId: userId }],
 })
 
@@ -108,12 +117,13 @@ test('players who signed up again after each update get all their playlists, old
   write(join(folder, 'records-2'), second)
   write(join(folder, 'records-5'), madeBy('nova-then', 'second'))
   writeFileSync(join(folder, 'records-5', 'posts.json'), '[{"postId":')
-  const { playlists } = update(folder)
+  const { playlists, accounts } = update(folder)
   expect(playlists?.filter(({ ownerId }) => ownerId === 'nova-today').map(({ playlistId }) => playlistId)).toEqual([
     'first',
     'second',
     'third',
   ])
+  expect(accounts).toEqual([{ accountId: 'email|nova-today' }])
   expect(existsSync(join(folder, 'records-5', 'posts.json'))).toBe(true)
   expect(existsSync(join(folder, 'records-2'))).toBe(false)
 })

@@ -26,12 +26,15 @@ export function createEarlierRecords(tables: ReadonlyMap<string, OpenTable>) {
   const players = tables.get('players')
   /** Players come first, because other records are only added together with their owner. */
   const inOrder = [...tables.values()].toSorted((a, b) => Number(b === players) - Number(a === players))
-  /** Earlier updates took players' accounts away, so they signed up again: their ids before, and those of today. */
+  /**
+   * Earlier updates took players' accounts away, so they signed up again: the ids of players and accounts before, and
+   * those of today.
+   */
   const newIds = new Map<string, string>()
 
   function withNewIds(row: StoredRow): StoredRow {
     if (newIds.size === 0) return row
-    return JSON.parse(JSON.stringify(row).replaceAll(/(?<=")[\w-]+(?=")/g, (text) => newIds.get(text) ?? text))
+    return JSON.parse(JSON.stringify(row).replaceAll(/(?<=")[\w|-]+(?=")/g, (text) => newIds.get(text) ?? text))
   }
 
   const hasOwner = (row: StoredRow) =>
@@ -46,7 +49,10 @@ export function createEarlierRecords(tables: ReadonlyMap<string, OpenTable>) {
       const present = table.get(id)
       const namesake = isPlayer && table.find(({ displayName }) => displayName === row['displayName'])
       if (present) table.put(withEarlierChanges(name, present, row, sampleWith.get(id)))
-      else if (namesake && !sampleWith.has(idOf(namesake))) newIds.set(id, idOf(namesake))
+      else if (namesake && !sampleWith.has(idOf(namesake))) {
+        newIds.set(id, idOf(namesake))
+        newIds.set(String(row['accountId']), String(namesake['accountId']))
+      }
       // A sample that is missing was removed by a player.
       else if (!sampleWith.has(id) && (isPlayer || hasOwner(row))) missing.push({ ...usual, ...row })
     }
