@@ -19,8 +19,8 @@ const content = () =>
     h('input', { 'aria-label': 'Comment' }),
   ])
 
-/** Opens a viewer with a text field, over a page with the button that opens it. */
-async function openViewer() {
+/** Opens a viewer with a text field, over a page with the button that opens it. `asks`: before it closes. */
+async function openViewer({ asks = false } = {}) {
   const isOpen = ref(false)
   const isAsking = ref(false)
   const Screen = defineComponent(() => {
@@ -34,7 +34,7 @@ async function openViewer() {
             ref: 'viewer',
             label: 'Post',
             class: 'flex justify-center',
-            onDismiss: () => viewer.value?.close(),
+            onDismiss: () => (asks ? (isAsking.value = true) : viewer.value?.close()),
             onClosed: () => (isOpen.value = false),
           },
           content,
@@ -64,6 +64,14 @@ test('Escape closes the topmost viewer, but not while the player is typing', asy
   await userEvent.keyboard('{Escape}')
   await closes(isOpen)
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Open'))
+})
+
+test('a question that Escape brings up waits for its answer', async () => {
+  const { isAsking } = await openViewer({ asks: true })
+  ;(document.activeElement as HTMLElement).blur()
+  await userEvent.keyboard('{Escape}')
+  await new Promise((later) => setTimeout(later, 300))
+  expect(isAsking.value).toBe(true)
 })
 
 test('Tab stays inside the viewer', async () => {

@@ -26,12 +26,14 @@ function placeOf(key: string): DraftPlace {
   return { userId, thing, id }
 }
 
-/** Forgets it instead if it is too old or was given up. */
+/** Neither too old nor given up. */
+const isFresh = (stored: Stored): stored is Required<Stored> =>
+  stored.content !== undefined && Date.now() - stored.keptAt < KEPT_MS
+
+/** Forgets it instead if it isn't fresh any more. */
 function readFresh(key: string): Required<Stored> | undefined {
   const stored = readStoredJson(key) as Stored | undefined
-  if (!stored) return undefined
-  const { keptAt, content } = stored
-  if (content && Date.now() - keptAt < KEPT_MS) return { keptAt, content }
+  if (!stored || isFresh(stored)) return stored
   forgetStored(key)
   return undefined
 }
@@ -56,10 +58,13 @@ export function newestDraft<Content extends object>({ userId, thing }: Omit<Draf
 }
 
 /** What another tab of the browser has just done to a draft. */
-export function draftChange({ key, newValue }: StorageEvent) {
+export function draftChange({ key, oldValue, newValue }: StorageEvent) {
   if (!key?.startsWith(START)) return undefined
+  const isPosted = newValue === null
+  // That tab has only tidied up. Whoever still has the draft on the screen goes on with it.
+  if (isPosted && oldValue && !isFresh(JSON.parse(oldValue) as Stored)) return undefined
   const { content } = JSON.parse(newValue ?? '{}') as Partial<Stored>
-  return { place: placeOf(key), content, isPosted: newValue === null }
+  return { place: placeOf(key), content, isPosted }
 }
 
 const OLDER_START = 'kestova.begun.'

@@ -53,13 +53,16 @@ test('words that another tab writes appear here, and go when they are sent there
   const note = notes('one')
   Object.assign(note, { text: 'Half', isSeen: true })
   const key = Object.keys(localStorage).find((each) => each.includes('cy/')) ?? ''
-  const tell = (newValue: string | null) => {
-    window.dispatchEvent(new StorageEvent('storage', { key, newValue }))
+  const tell = (newValue: string | null, oldValue: string | null = null) => {
+    window.dispatchEvent(new StorageEvent('storage', { key, oldValue, newValue }))
     return note.text
   }
   const stored = localStorage.getItem(key)
   expect(tell(stored?.replace('Half', 'Half a thou') ?? null)).toBe('Half a thou')
   expect(localStorage.getItem(key), 'nothing is sent back').toBe(stored)
-  expect(tell(null)).toBe('')
+  expect(tell(null, JSON.stringify({ keptAt: 0, content: { text: 'Half' } })), 'it was only too old').toBe(
+    'Half a thou',
+  )
+  expect(tell(null, stored)).toBe('')
   expect(note.isSeen).toBe(true)
 })

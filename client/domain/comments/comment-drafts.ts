@@ -51,4 +51,6 @@ const drafts = createMemory<CommentDraft>('comment drafts', {
 /** The unsent comment for a target. Each target has its own. */
 export const draftFor = ({ type, id }: CommentTarget): CommentDraft => drafts(`${type}/${id}`)
 
-export const clearDraft = (draft: CommentDraft) => Object.assign(draft, emptyDraft())
+/** Begins a new comment in its place. */
+export const clearDraft = (draft: CommentDraft, begun: Partial<CommentDraft> = {}) =>
+  Object.assign(draft, { ...emptyDraft(), ...begun })

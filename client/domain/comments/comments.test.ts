@@ -146,6 +146,21 @@ test('what is written stays with its post, and so does a late answer', async () 
   expect([draftFor(onPost('p1')).text, draft.value.text, other.comments.length]).toEqual(['', 'for the second', 0])
 })
 
+test('what another tab adds to a comment that is on its way becomes the next one', async () => {
+  const { talk } = await openTalk({ 'POST /api/posts/p1/comments': comment('mine') })
+  const { draft, post } = useCommentComposer(
+    () => talk,
+    () => {},
+  )
+  draft.value.text = 'gg'
+  const { id } = draft.value
+  const posting = post()
+  draft.value.text = 'gg, and thanks'
+  await posting
+  expect(draft.value).toMatchObject({ text: 'gg, and thanks', isPosting: false })
+  expect(draft.value.id).not.toBe(id)
+})
+
 test('a comment whose answer was lost is written once, with the words of the last try', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.useFakeTimers()

@@ -94,7 +94,9 @@ export function useCommentComposer(talk: () => Talk, onPosted: (comment: Comment
       Object.assign(own, { isPosting: false, problem, isRetry: true })
       return
     }
-    clearDraft(own)
+    // Somebody may have gone on writing it in another tab. What stands there now is a new comment.
+    const isChanged = own.text.trim() !== body || own.gifUrl !== gifUrl
+    clearDraft(own, isChanged ? { text: own.text, gifUrl: own.gifUrl } : {})
     productEvents.commentPosted(target.type, { isReply: parentCommentId !== undefined, hasGif: gifUrl !== '' })
     // The player may have turned to something else meanwhile.
     if (draftFor(talk().target) === own) talk().add(answer.data)

@@ -2,7 +2,7 @@ import type { FullPlaylist, NewItem, PlaylistFields } from '../../../shared/serv
 import { ask } from '../../core/service/ask.ts'
 import { HttpError, httpStatusOf, LONG_TIMEOUT_MS } from '../../core/service/http.ts'
 import type { ReadResult } from '../../core/service/page.ts'
-import { isGone, logged, retryOnceWhenLost, unlessMade } from '../../core/service/quiet.ts'
+import { isGone, logged, retryOnceWhenLost } from '../../core/service/quiet.ts'
 import { PLAYLIST } from '../../core/service/record-needs.ts'
 import { ownPlaylistChanged } from './own-playlist-changes.ts'
 
@@ -111,14 +111,13 @@ export const usePlaylistApi = () => ({
   },
   addItemToPlaylist: (playlistId: string, item: NewItem) =>
     logged(
-      unlessMade(() => ask('POST /api/playlists/:playlistId/items/add', { playlistId, body: item })),
+      retryOnceWhenLost(() => ask('POST /api/playlists/:playlistId/items/add', { playlistId, body: item })),
       'Error adding item to playlist:',
     ),
   removeItemFromPlaylist: (playlistId: string, externalGameId: string) =>
     logged(
-      unlessMade(
-        () => ask('DELETE /api/playlists/:playlistId/items/remove', { playlistId, query: { externalGameId } }),
-        { refusal: 404 },
+      retryOnceWhenLost(() =>
+        ask('DELETE /api/playlists/:playlistId/items/remove', { playlistId, query: { externalGameId } }),
       ),
       'Error removing item from playlist:',
     ),

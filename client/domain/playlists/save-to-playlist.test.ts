@@ -69,6 +69,16 @@ test('a full playlist takes no game, but gives one up; a closed one is not offer
   expect(rows().map((row) => row.hasAttribute('disabled'))).toEqual([true, false])
 })
 
+test('a playlist that has become full is not said to have the game, though its first answer was lost', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const statuses = [504, 409]
+  await open([{ ...playlist, playlistId: 'p1' }], { [ADD]: () => statuses.shift() ?? 500 })
+  rows()[0]?.click()
+  await vi.waitFor(() => expect(statuses).toEqual([]))
+  await vi.waitFor(() => expect(firstRow('aria-busy')).toBeNull())
+  expect(firstRow('aria-checked')).toBe('false')
+})
+
 test('what the service did counts, though its answer was lost, and a playlist is made once', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const keys: unknown[] = []

@@ -49,7 +49,7 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
       if (isWanted) await api.addItemToPlaylist(playlistId, held)
       else await api.removeItemFromPlaylist(playlistId, held.externalGameId)
     } catch (error) {
-      // The change may have been made, with only the answer lost. So the present state is looked up.
+      // A refusal means that the playlist is full, or that the change was made and its answer lost. So it is looked up.
       const now = await api.getMyPlaylists(held.externalGameId).catch(() => [])
       if (now.find((each) => each.playlistId === playlistId)?.containsGame !== isWanted) throw error
     }

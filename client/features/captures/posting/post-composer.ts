@@ -104,6 +104,9 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     outbox.discard(left.item.id)
   }
 
+  /** An earlier try is not sent again. */
+  const discard = () => draft.value && outbox.discard(draft.value.item.id)
+
   function start(item: LibraryItem) {
     if (isVod(item) || !gate.requireAccount('post', postClipAction(item.id))) return
     if (cloudActions.isSaving(item.id)) return toast.showInfo(t('pages.captures.cloudBusy'))
@@ -236,6 +239,7 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     isComposing: (itemId: string) => draft.value?.item.id === itemId || sending.value.includes(itemId),
     start,
     close,
+    discard,
     rename,
     post,
     /** Called by "Post" on a card or in the viewer. */

@@ -100,14 +100,17 @@ async function reload() {
   return (await openPage({ user: 'ada' })).page.composer
 }
 
-test('the text of a failed post is kept after a reload, until the player discards it', async () => {
+test.each([
+  ['closes its dialog', 'close'],
+  ['discards it as Kestova ends', 'discard'],
+] as const)('the text of a failed post is kept after a reload, until the player %s', async (_, giveUp) => {
   const { composer } = await compose({ publish: [{ ok: false, status: 503, uploadId: 'u1' }] })
   const draft = composer.draft.value
   if (draft) Object.assign(draft, { caption: 'Look at this', game: null })
   await composer.post()
   const next = await reload()
   expect(next.draft.value).toMatchObject({ item: { id: 'a' }, caption: 'Look at this', game: null })
-  next.close()
+  next[giveUp]()
   expect((await reload()).draft.value).toBeUndefined()
 })
 
