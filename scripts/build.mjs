@@ -68,7 +68,7 @@ function takeTurn(turnFile) {
 
 /** Lets one start, build or installation wait for another. Two at once would get in each other's way. */
 export async function inTurn(name, work) {
-  const turnFile = join(root, 'dist', `${name}.building`)
+  const turnFile = join(root, 'dist', `${name}.turn`)
   mkdirSync(dirname(turnFile), { recursive: true })
   for (let tries = 0; !takeTurn(turnFile); tries += 1) {
     if (tries === 5) console.log('Waiting for another start, which is installing or building')

@@ -1,6 +1,6 @@
 // Starts Kestova: the local service, the host and its main window. They end together.
 import { spawn } from 'node:child_process'
-import { once } from 'node:events'
+import { on, once } from 'node:events'
 import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -100,8 +100,9 @@ function startHost(address) {
   host.once('exit', (code) => end(code ?? 1))
 }
 
-const hostTells = (wanted) =>
-  new Promise((told) => host.on('message', (message) => message === wanted && told(undefined)))
+async function hostTells(wanted) {
+  for await (const [message] of on(host, 'message')) if (message === wanted) return
+}
 
 async function tellWhenReady(address) {
   await hostTells('page-loaded')

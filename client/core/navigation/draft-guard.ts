@@ -44,7 +44,11 @@ let onStay: Leave | undefined
  */
 export function leaveDrafts(go: Leave, stay?: Leave) {
   onStay = stay
-  return [...guards].reduce<Leave>((next, guard) => () => guard.leave(next), go)()
+  const leave = () => {
+    onStay = undefined
+    return go()
+  }
+  return [...guards].reduce<Leave>((next, guard) => () => guard.leave(next), leave)()
 }
 
 const loose = new Set<() => boolean>()

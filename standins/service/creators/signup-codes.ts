@@ -15,8 +15,6 @@ interface Referral {
   profile?: string | undefined
 }
 
-/** Only players who are this new can be credited to somebody. The client reports that right after the sign-up. */
-const NEWCOMER_MS = 24 * 3_600_000
 const MIN_CODE = 3
 const MAX_CODE = 20
 
@@ -65,11 +63,13 @@ export function createSignupCodes({ store, people, now }: { store: Store; people
       }
       add({ code, name: displayName, userId })
     },
-    /** Credits a newcomer to the owner of a code. Each counts once, and nobody for themselves. */
-    attribute({ userId, createdAt }: Player, referral: Referral) {
+    /**
+     * Credits a newcomer to the owner of a code. Each counts once, and nobody for themselves. The client reports that
+     * right after the sign-up.
+     */
+    attribute({ userId }: Player, referral: Referral) {
       const code = find(referral)
-      const isNewcomer = now() - Date.parse(createdAt) < NEWCOMER_MS && !signups.get(userId)
-      if (code && isNewcomer && code.userId !== userId)
+      if (code && code.userId !== userId && people.isNewcomer(userId) && !signups.get(userId))
         signups.put({ userId, code: code.code, at: new Date(now()).toISOString() })
     },
     countOf: (code: string) => signups.filter((signup) => signup.code === code).length,

@@ -76,7 +76,7 @@ function pagesOf(service: Service) {
   } as const satisfies Readonly<Record<`/${string}`, Find>>
 }
 
-export type PreviewedPage = keyof ReturnType<typeof pagesOf>
+type PreviewedPage = keyof ReturnType<typeof pagesOf>
 
 export function createLinkPreviews(service: Service) {
   const pages: Readonly<Record<PreviewedPage, Find>> = pagesOf(service)

@@ -44,6 +44,7 @@ const looksOfficial = (word: string) =>
     .flatMap(readingsOf)
     .flatMap(looksOf)
     .some((look) => official.has(look) || look.includes(house))
+
 /** Whether players would take the name for an official one. */
 export const looksReserved = (name: string) => looksOfficial(name) || looksOf(name).some((look) => reserved.has(look))
 
