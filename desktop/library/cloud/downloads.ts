@@ -203,27 +203,33 @@ export function createCloudDownloads(
     }
   }
 
-  return {
-    download: (cloudClipId) => once(cloudClipId, () => records.get(cloudClipId)),
-    async pullShared(wanted, onRows) {
-      if (!isSignedIn()) return []
-      const startedAt = now()
-      const isSameAccount = ledger.watchAccount()
-      const { rows, complete } = await records.list()
-      if (!isSameAccount()) return []
-      if (complete) await ledger.prune(new Set(rows.map(({ cloudClipId }) => cloudClipId)), startedAt)
-      await onRows(rows).catch((error: unknown) => console.warn('[media] cloud clips could not be linked', error))
-      if (!wanted) return []
+  /** A call waits for a media tool that may read strangers' films. */
+  let isWaitingForTool = false
+
+  const pullShared: CloudDownloads['pullShared'] = async (wanted, onRows) => {
+    if (!isSignedIn()) return []
+    const startedAt = now()
+    const isSameAccount = ledger.watchAccount()
+    const { rows, complete } = await records.list()
+    if (!isSameAccount()) return []
+    if (complete) await ledger.prune(new Set(rows.map(({ cloudClipId }) => cloudClipId)), startedAt)
+    await onRows(rows).catch((error: unknown) => console.warn('[media] cloud clips could not be linked', error))
+    if (!wanted || isWaitingForTool) return []
+    if (!isToolSafe()) {
+      isWaitingForTool = true
       while (!isToolSafe()) await wait(TOOL_CHECK_MS, undefined, { ref: false })
-      if (!isSameAccount()) return []
-      const results: CloudDownload[] = []
-      for (const row of rows) {
-        if (!isShared(row) || row.mediaKind === 'IMAGE' || fetchedShares.current.includes(row.cloudClipId)) continue
-        const arrived = findArrived(row)
-        if (arrived) await settle(row, arrived, isSameAccount)
-        else results.push(await once(row.cloudClipId, async () => row))
-      }
-      return results
-    },
+      isWaitingForTool = false
+      return pullShared(wanted, onRows) // the addresses of the films may have run out
+    }
+    const results: CloudDownload[] = []
+    for (const row of rows) {
+      if (!isShared(row) || row.mediaKind === 'IMAGE' || fetchedShares.current.includes(row.cloudClipId)) continue
+      const arrived = findArrived(row)
+      if (arrived) await settle(row, arrived, isSameAccount)
+      else results.push(await once(row.cloudClipId, async () => row))
+    }
+    return results
   }
+
+  return { download: (cloudClipId) => once(cloudClipId, () => records.get(cloudClipId)), pullShared }
 }
