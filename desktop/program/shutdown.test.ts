@@ -5,10 +5,12 @@ test('one service that fails to stop holds up none of the others, and the platfo
   const warnings = vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   const ended: string[] = []
   const end = (name: string) => () => void ended.push(name)
-  const endLater = (name: string) => async () => {
-    await new Promise((wait) => setTimeout(wait, 5))
-    ended.push(name)
-  }
+  const endLater =
+    (name: string, ms = 5) =>
+    async () => {
+      await new Promise((wait) => setTimeout(wait, ms))
+      ended.push(name)
+    }
   const steps: StopSteps = {
     hotkeys: end('hotkeys'),
     gameMonitor: () => {
@@ -30,15 +32,17 @@ test('one service that fails to stop holds up none of the others, and the platfo
     tray: end('tray'),
     sidecar: endLater('sidecar'),
     padMonitor: () => undefined,
-    recorder: endLater('recorder'),
+    recorder: async () => {
+      throw new Error('gone already')
+    },
     mediaJobs: end('media jobs'),
-    manifests: endLater('manifests'),
+    manifests: endLater('manifests', 50),
     platform: endLater('platform'),
   }
   await stopServices(steps)
   expect(ended.slice(0, 3)).toEqual(['hotkeys', 'discord', 'watchdog'])
-  expect(ended).toHaveLength(Object.keys(steps).length - 2)
+  expect(ended).toHaveLength(Object.keys(steps).length - 3)
   expect(ended.at(-1)).toBe('platform')
-  expect(warnings).toHaveBeenCalledOnce()
+  expect(warnings).toHaveBeenCalledTimes(2)
   warnings.mockRestore()
 })

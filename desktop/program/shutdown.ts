@@ -40,24 +40,24 @@ export type StopSteps = Record<(typeof SERVICES)[number], () => unknown> &
 /** Makes the compiler refuse a step that isn't listed above. One that is missing it refuses anyway. */
 type NoOtherSteps<Steps> = { [Name in Exclude<keyof Steps, keyof StopSteps>]: never }
 
+/** A step that fails holds up none of the others. */
+async function attempt(step: () => unknown, complaint: string) {
+  try {
+    await step()
+  } catch (error) {
+    console.warn(`[shutdown] ${complaint}`, error)
+  }
+}
+
 /** Ends every service, and waits until no child program holds a file, so that the program can be replaced. */
 export async function stopServices<Steps extends StopSteps>(steps: Steps & NoOtherSteps<Steps>): Promise<void> {
-  const farewells = SERVICES.map(async (name) => {
-    try {
-      await steps[name]()
-    } catch (error) {
-      console.warn(`[shutdown] ${name} did not stop cleanly`, error)
-    }
-  })
-  const saidFarewell = Promise.race([Promise.all(farewells), delay(FAREWELL_LIMIT_MS, undefined, { ref: false })])
-  try {
-    const stopped = PROGRAMS.map((name) => steps[name]())
-    steps.mediaJobs()
-    const ended = Promise.all([...stopped, steps.manifests()])
-    await Promise.race([ended, delay(RELEASE_LIMIT_MS, undefined, { ref: false })])
-  } catch (error) {
-    console.warn('[shutdown] releasing the install dir handles failed', error)
-  }
-  await saidFarewell
+  const farewells = SERVICES.map((name) => attempt(steps[name], `${name} did not stop cleanly`))
+  const released = ([...PROGRAMS, 'mediaJobs', 'manifests'] as const).map((name) =>
+    attempt(steps[name], 'releasing the install dir handles failed'),
+  )
+  await Promise.all([
+    Promise.race([Promise.all(farewells), delay(FAREWELL_LIMIT_MS, undefined, { ref: false })]),
+    Promise.race([Promise.all(released), delay(RELEASE_LIMIT_MS, undefined, { ref: false })]),
+  ])
   await steps.platform()
 }

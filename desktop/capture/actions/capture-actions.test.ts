@@ -104,13 +104,21 @@ test('quick presses give one clip, and one notice', async () => {
   expect(notices).toEqual(['Clip saved to your library.'])
 })
 
-test('a later press says so while the last clip is still being saved', async () => {
-  const { actions, notices } = setUp({}, () => new Promise(() => {}))
-  for (const atMs of [0, 1_500]) {
+test('a press while the last clip is still being saved is told so, and the next one gives a clip at once', async () => {
+  let finish: (() => void) | undefined
+  const { actions, notices, taken } = setUp({}, () => new Promise((done) => (finish = () => done(clip))))
+  const press = (atMs: number) => {
     vi.spyOn(performance, 'now').mockReturnValue(atMs)
     void actions.run('clip', key)
   }
+  press(0)
+  press(1_500)
   await vi.waitFor(() => expect(notices).toEqual(['Your last clip is still being saved. Try again in a moment.']))
+  finish?.()
+  await vi.waitFor(() => expect(taken).toHaveLength(1))
+  press(2_300)
+  finish?.()
+  await vi.waitFor(() => expect(taken).toHaveLength(2))
 })
 
 test('a clip that the player saves keeps no automatic one from being cut', async () => {

@@ -158,6 +158,7 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
       origin: 'manual',
       isolatedMicArmed: recorder.armedWithIsolatedMic(),
     } as const
+    const askedThisAtMs = askedAtMs
     let isKept = false
     const takeIn = startIntake(jobId, () => {
       isKept = true
@@ -169,6 +170,8 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
       notify(texts().clip.busy)
       return
     }
+    // Who was told to wait meanwhile may ask for the next clip at once.
+    askedAtMs = askedThisAtMs
     if (!result.ok) {
       const { reason, detail } = result
       reportFailure(reason, detail)

@@ -250,13 +250,18 @@ test('a recording follows its window to another size, and keeps what it has when
 })
 
 test('a recording that goes on with lighter settings misses nothing, also when the machine is busy', async () => {
-  await recordWith(`[[ "$*" == *,360* ]] && sleep 3\nexec ${ffmpeg} "$@"`) // the lighter picture comes late
+  // The first picture ends late, and so does the lighter one begin.
+  await recordWith(`case "$*" in
+    *x11grab*,360*) sleep 1;;
+    *x11grab*) ${ffmpeg} "$@" & trap "kill $!; sleep 2" TERM; wait; exit;;
+    esac
+    exec ${ffmpeg} "$@"`)
   await start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))
   await sleep(3_000)
   const lighter = (await recorder.createSettingsBuilder()).addScreenSource({ monitorId: 'screen-0' }).build()
   lighter.videoSettings.maxHeight = 360
   await recorder.adjustReplays?.({ bufferSecond: 20 }, lighter)
-  await sleep(1_500)
+  await sleep(1_000)
   const askedAt = Date.now()
   const replay = await save('clip', 4_000)
   expect((replay?.startTimeEpoch ?? 0) + (replay?.duration ?? 0)).toBeGreaterThanOrEqual(askedAt)

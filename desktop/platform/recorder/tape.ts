@@ -38,9 +38,9 @@ export interface Tape {
   /** Whether a media tool delivers pictures now, or another one is about to. */
   isSeeing: boolean
   /**
-   * The time at which the pictures of a tool that starts now begin. The first one is repeated from there on. If it may
-   * stay the only one, because nothing moves, the time is early enough for the encoder to put it out, and leaves no
-   * gap.
+   * The time at which the pictures of a tool that starts now begin. The first one is repeated from there on, so that a
+   * tool that goes on for another leaves no gap. If it may stay the only one, because nothing moves, the time is early
+   * enough for the encoder to put it out.
    */
   pictureStart(first: { isOnlyOne: boolean }): RunStart
   /** The time at which the next tool's sound must begin to follow without a gap. */
@@ -101,10 +101,10 @@ export function createTape({ folder, keepMs: firstKeepMs }: { folder: string; ke
     },
     isSeeing: false,
     pictureStart({ isOnlyOne }) {
-      const nowMs = Date.now() - zeroMs
-      if (!isOnlyOne) return startAt(nowMs + TOOL_START_MS)
       const seenUntilMs = (pictures.span?.endMs ?? 0) + REORDERED_MS
-      return startAt(tape.isSeeing ? seenUntilMs : Math.max(seenUntilMs, nowMs - HELD_BACK_MS))
+      if (tape.isSeeing) return startAt(seenUntilMs)
+      const nowMs = Date.now() - zeroMs
+      return startAt(isOnlyOne ? Math.max(seenUntilMs, nowMs - HELD_BACK_MS) : nowMs + TOOL_START_MS)
     },
     // Video players ignore a gap in the sound and play the rest too early, so the next tool fills it with silence.
     soundStart: () => startAt(sounds.endMs ?? pictures.span?.startMs ?? STREAM_LEAD_MS),

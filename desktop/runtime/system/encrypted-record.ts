@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { isLocked, whileLockedSync } from '../../files/move-file.ts'
 import type { Secrets } from '../runtime.ts'
@@ -14,6 +14,8 @@ export interface EncryptedRecord<T> {
   clear(): void
   exists(): boolean
 }
+
+const writtenAt = (file: string) => statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0
 
 /**
  * All writing is synchronous, so that a late write never brings back what was cleared. `label` is the area tag of its
@@ -33,6 +35,9 @@ export function createEncryptedRecord<T>({
   secrets: Secrets
 }): EncryptedRecord<T> {
   const work = `${path}.tmp`
+  /** Stands for a record that was cleared while another program held its file. One that is stored later counts. */
+  const cleared = `${path}.cleared`
+  const exists = () => existsSync(path) && writtenAt(path) >= writtenAt(cleared)
 
   function replace(content: Uint8Array) {
     const ownOnly = { mode: 0o600, flush: true }
@@ -47,7 +52,7 @@ export function createEncryptedRecord<T>({
   }
 
   function read() {
-    if (!existsSync(path)) return undefined
+    if (!exists()) return undefined
     try {
       const text = secrets.decrypt(readFileSync(path))
       return text === undefined ? undefined : validate(JSON.parse(text))
@@ -57,11 +62,21 @@ export function createEncryptedRecord<T>({
     }
   }
 
+  function clear() {
+    try {
+      for (const file of [path, work, cleared]) whileLockedSync(() => rmSync(file, { force: true }))
+    } catch (error) {
+      console.warn(`[${label}] failed to remove stored ${what}`, error)
+      if (existsSync(path)) writeFileSync(cleared, '')
+    }
+  }
+
   return {
-    exists: () => existsSync(path),
+    exists,
     read,
     async open() {
-      if (existsSync(path)) await secrets.prepare(readFileSync(path))
+      if (exists()) await secrets.prepare(readFileSync(path))
+      else clear()
       return read()
     },
     store(record) {
@@ -79,14 +94,6 @@ export function createEncryptedRecord<T>({
         return false
       }
     },
-    clear() {
-      for (const file of [path, work]) {
-        try {
-          whileLockedSync(() => rmSync(file, { force: true }))
-        } catch (error) {
-          console.warn(`[${label}] failed to remove stored ${what}`, error)
-        }
-      }
-    },
+    clear,
   }
 }

@@ -5,6 +5,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Secrets } from '../../runtime/runtime.ts'
 import { accountKeyOf, createTokenStore } from './token-store.ts'
 
+vi.mock('node:fs', { spy: true })
+
 let folder: string
 let warnings: string[]
 beforeEach(() => {
@@ -25,15 +27,16 @@ const secrets = (available = true): Secrets => ({
   decrypt: (data) => (available ? new TextDecoder().decode(flip(data)) : undefined),
 })
 const tokens = { accessToken: 'a.b.c', refreshToken: 'r' }
+const open = () => createTokenStore({ folder, secrets: secrets() })
 
 test('tokens survive a restart, unreadable to others', () => {
-  expect(createTokenStore({ folder, secrets: secrets() }).store(tokens)).toBe(true)
-  expect(createTokenStore({ folder, secrets: secrets() }).read()).toEqual(tokens)
+  expect(open().store(tokens)).toBe(true)
+  expect(open().read()).toEqual(tokens)
   expect(readFileSync(join(folder, 'kestova-auth.bin'), 'latin1')).not.toContain('a.b.c')
 })
 
 test('a machine that cannot encrypt keeps nothing and reads nothing', () => {
-  createTokenStore({ folder, secrets: secrets() }).store(tokens)
+  open().store(tokens)
   const store = createTokenStore({ folder, secrets: secrets(false) })
   expect(store.accessToken()).toBeUndefined()
   store.clear()
@@ -42,9 +45,25 @@ test('a machine that cannot encrypt keeps nothing and reads nothing', () => {
   expect(warnings).toEqual([expect.stringMatching(/^\[auth\].*tokens/)])
 })
 
+test('who signs out while another program holds the file stays signed out, until the next sign-in', async () => {
+  const store = open()
+  store.store(tokens)
+  vi.mocked(rmSync).mockImplementation(() => {
+    throw Object.assign(new Error('held'), { code: 'EBUSY' })
+  })
+  store.clear()
+  expect([store.accessToken(), open().accessToken()]).toEqual([undefined, undefined])
+  store.store(tokens)
+  expect(open().read()).toEqual(tokens)
+  store.clear()
+  vi.mocked(rmSync).mockRestore()
+  await open().open()
+  expect(readdirSync(folder)).toEqual([])
+})
+
 test('a tampered file reads as signed out', () => {
   writeFileSync(join(folder, 'kestova-auth.bin'), 'rubbish')
-  expect(createTokenStore({ folder, secrets: secrets() }).read()).toBeUndefined()
+  expect(open().read()).toBeUndefined()
   expect(warnings).toEqual(['[auth] failed to read stored tokens'])
 })
 
