@@ -8,6 +8,7 @@ import { findMediaTool } from '../desktop/media/tool/media-tool.ts'
 import { measureRecorder } from '../desktop/platform/recorder/measure-recorder.ts'
 import { ensureDisplay } from './display.ts'
 import { type Kestova, startKestova } from './kestova.ts'
+import { measureJumps } from './measure-jumps.ts'
 import { measurePlay } from './measure-play.ts'
 import { measureScrolling } from './measure-scrolling.ts'
 import { measureWindow } from './measure-window.ts'
@@ -90,6 +91,9 @@ note('left of 30 opened and closed clips', `${left.nodes} nodes, ${kB(left.bytes
 const { scrolling, searching } = await measureScrolling()
 note('a frame while 10,000 clips scroll (95 of 100)', usual(scrolling), 'under 17 ms')
 note('the longest while they are searched and grouped', ms(Math.max(...searching)), 'under 50 ms')
+
+const jumps = await measureJumps()
+note('the furthest move while a page loads', `${Math.round(jumps.px)} px (${jumps.where})`, 'at most 8 px')
 
 const library = await benchLibrary()
 note('list 10,000 clips', ms(library.listMs), 'under 50 ms')

@@ -38,7 +38,10 @@ test('closing a post far down returns to the same place, without loading any til
   page.on('requestfailed', (request) => underWay.delete(request))
   await page.goto('http://kestova.localhost/explore')
   const tiles = page.getByRole('article').getByRole('link')
-  const addresses = () => tiles.evaluateAll((all) => all.map((each) => each.getAttribute('href')))
+  async function addresses() {
+    await page.mouse.move(0, 0) // the link under it has none
+    return tiles.evaluateAll((all) => all.map((each) => each.getAttribute('href')))
+  }
   await tiles.first().waitFor()
   await page.mouse.move(600, 400)
   await expect

@@ -70,7 +70,11 @@ test('a trim can be played in a loop before it is saved, and discarding it leave
   expect([Math.min(...seen), Math.max(...seen)]).toEqual([expect.closeTo(2, 0), expect.closeTo(3.5, 0)])
 
   await page.keyboard.press('Escape')
-  await page.getByRole('heading', { name: 'Finish trimming?' }).waitFor()
+  const question = page.getByRole('heading', { name: 'Finish trimming?' })
+  await question.waitFor()
+  expect(await button('Save trim').evaluate((element) => element === document.activeElement)).toBe(true)
+  await page.keyboard.press('Escape') // back to the clip
+  await question.waitFor({ state: 'detached' })
   await page.keyboard.press('Escape')
   await button('Discard trim').click()
   await video().waitFor({ state: 'detached' })

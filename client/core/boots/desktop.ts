@@ -7,6 +7,7 @@ import { installMouseBack } from '../navigation/back-dismiss.ts'
 import { leaveDrafts, mustAsk } from '../navigation/draft-guard.ts'
 import { INTEGRATION_RETURNED, INTEGRATION_RETURN_PATH, splitTarget } from '../navigation/integration-return.ts'
 import { isSending } from '../navigation/sending.ts'
+import { quietLinks } from '../navigation/quiet-links.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 import { offerSignInAnew } from '../session/sign-in-offer.ts'
 import { useSignInPrompt } from '../session/sign-in-prompt.ts'
@@ -68,6 +69,7 @@ export default function desktop({ router }: AppContext) {
   watchFirstClip()
   attachDesktopTelemetry(bridge.telemetry)
   installMouseBack()
+  quietLinks()
 
   bridge.onAppNavigate((target) => {
     const { path, query } = splitTarget(target)

@@ -24,7 +24,7 @@ export function notePageShown() {
 }
 
 /** Keeps what a page was showing when the player left it for one of its items, so that it comes back as it was left. */
-export function createPageReturn<Kept extends Snapshot>() {
+export function createPageReturn<Kept extends Snapshot = Snapshot>() {
   let stashed: (Kept & { position: unknown; scrolledTo: number }) | undefined
   /** Where the page that came back was scrolled to. */
   let place: number | undefined

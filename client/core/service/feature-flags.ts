@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { reactive, toRefs } from 'vue'
+import { reactive, ref, toRefs } from 'vue'
 import { getFeatureFlags } from './config-api.ts'
 import { failureText } from './http.ts'
 
@@ -8,6 +8,8 @@ export type FeatureFlag = 'pathlume' | 'activities' | 'mixedFeed'
 
 export const useFeatureFlagStore = defineStore('featureFlags', () => {
   const flags = reactive<Record<FeatureFlag, boolean>>({ pathlume: false, activities: false, mixedFeed: false })
+  /** Until then, all of them count as off. */
+  const isKnown = ref(false)
   let loading: Promise<void> | undefined
 
   async function read() {
@@ -18,10 +20,12 @@ export const useFeatureFlagStore = defineStore('featureFlags', () => {
       console.error('Failed to load feature flags:', failureText(error))
       loading = undefined
     }
+    isKnown.value = true
   }
 
   return {
     ...toRefs(flags),
+    isKnown,
     /** Asks once; after a failure the next call asks again. */
     load: () => (loading ??= read()),
     isEnabled: (name: FeatureFlag) => flags[name],

@@ -1,12 +1,12 @@
 import { watchDebounced } from '@vueuse/core'
-import { computed, reactive, ref, shallowRef, watch, type Ref, type WatchSource } from 'vue'
+import { computed, reactive, ref, shallowRef, toRaw, watch, type Ref, type WatchSource } from 'vue'
 import { onReconnected } from './connection.ts'
 import type { Page, ReadResult } from './page.ts'
 import type { NothingToShow } from './quiet.ts'
 
 const TYPING_MS = 300
 
-interface NumberedListOptions<Item> {
+export interface NumberedListOptions<Item> {
   /** Reads one page of what the screen shows now; `search` is trimmed, and empty without one. */
   read(page: number, size: number, search: string): Promise<ReadResult<Page<Item>, NothingToShow>>
   size?: number
@@ -14,6 +14,15 @@ interface NumberedListOptions<Item> {
   start?: { readonly page?: number; readonly search?: string }
   /** What else chooses or orders the entries. After a change the list begins at its first page. */
   filters?: WatchSource[]
+  /** An earlier list's `keep()`: this one shows the same until its first answer. */
+  kept?: KeptPage<Item> | undefined
+}
+
+/** The page of a list that a player has left for one of its entries. */
+export interface KeptPage<Item> {
+  readonly items: readonly Item[]
+  readonly total: number
+  readonly place: { readonly page: number; readonly size: number }
 }
 
 export interface NumberedList<Item> {
@@ -35,6 +44,8 @@ export interface NumberedList<Item> {
   readonly status: 'idle' | 'loading' | 'done' | 'error'
   /** Reads the page anew; after a failure, the one that failed. */
   load(): Promise<void>
+  /** Undefined while nothing shows. */
+  keep(): KeptPage<Item> | undefined
 }
 
 /**
@@ -47,13 +58,14 @@ export function useNumberedList<Item>({
   size: firstSize = 20,
   start = {},
   filters = [],
+  kept,
 }: NumberedListOptions<Item>): NumberedList<Item> {
-  const items = ref([]) as Ref<Item[]>
-  const [total, search] = [ref(0), ref(start.search ?? '')]
+  const items = ref([...(kept?.items ?? [])]) as Ref<Item[]>
+  const [total, search] = [ref(kept?.total ?? 0), ref(start.search ?? '')]
   const selected = ref<string[]>([])
   const status = ref<NumberedList<Item>['status']>('idle')
   /** Which page was asked for last, which one shows, and which one the pager names. */
-  let asked = { page: start.page ?? 0, size: firstSize }
+  let asked = kept?.place ?? { page: start.page ?? 0, size: firstSize }
   let shown = asked
   const place = shallowRef(asked)
   let question = 0
@@ -108,5 +120,6 @@ export function useNumberedList<Item>({
     selected,
     status,
     load,
+    keep: () => (items.value.length > 0 ? { items: toRaw(items.value), total: total.value, place: shown } : undefined),
   }) as NumberedList<Item>
 }

@@ -92,6 +92,7 @@ export function createActivityFeed() {
     loadFeed,
     loadHosted: () => load('hosting'),
     loadMore: list.loadMore,
+    refreshFeed: list.refresh,
     applyFilters,
     applyPreset: (preset: Exclude<ActivityPreset, 'hosting'>) =>
       applyFilters({

@@ -28,6 +28,7 @@ export function useFollowToggle(
   const toast = useKestovaToast()
   const busy = ref<ReadonlySet<string>>(new Set())
   const asked = new Set<string>()
+  const isAsking = ref(false)
 
   const stateOf = (userId: string) => followStateOf(store.getStatus(userId))
   const isBusy = (userId: string) => busy.value.has(userId)
@@ -39,7 +40,8 @@ export function useFollowToggle(
       const unknown = checkStatus ? [...new Set(ids)].filter((id) => !asked.has(id)) : []
       if (unknown.length === 0) return
       for (const id of unknown) asked.add(id)
-      void store.fetchStatusBatch(unknown)
+      isAsking.value = true
+      void store.fetchStatusBatch(unknown).finally(() => (isAsking.value = false))
     },
     { immediate: true },
   )
@@ -80,5 +82,12 @@ export function useFollowToggle(
       return status
     })
 
-  return { stateOf, isBusy, follow, unfollow }
+  return {
+    stateOf,
+    /** The states are being read: until then, everybody counts as a stranger. */
+    isAsking,
+    isBusy,
+    follow,
+    unfollow,
+  }
 }

@@ -1,4 +1,5 @@
 import type { AppRoute } from '../../core/navigation/route-meta.ts'
+import { activitiesReturn } from './list/activities-return.ts'
 
 export const activityRoutes: readonly AppRoute[] = [
   {
@@ -11,6 +12,7 @@ export const activityRoutes: readonly AppRoute[] = [
       dormantFeature: 'activities',
       backLabel: 'activities',
       title: 'labels.pageName.activities',
+      restoredScroll: activitiesReturn.restoredScroll,
     },
   },
   {

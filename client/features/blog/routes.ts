@@ -1,4 +1,5 @@
 import type { AppRoute } from '../../core/navigation/route-meta.ts'
+import { bookmarksReturn } from './bookmarks/bookmarks-return.ts'
 
 export const blogRoutes: readonly AppRoute[] = [
   {
@@ -23,6 +24,7 @@ export const blogRoutes: readonly AppRoute[] = [
       texts: ['pages.resources', 'pages.community', 'social'],
       backLabel: 'bookmarks',
       title: 'labels.pageName.bookmarks',
+      restoredScroll: bookmarksReturn.restoredScroll,
     },
   },
   {

@@ -1,4 +1,5 @@
 import type { AppRoute } from '../../core/navigation/route-meta.ts'
+import { galleryReturns } from './gallery/gallery-returns.ts'
 
 export const communityRoutes: readonly AppRoute[] = [
   {
@@ -15,6 +16,7 @@ export const communityRoutes: readonly AppRoute[] = [
       description:
         'Browse Kestova video templates — animated graphics for your clips, made by players, searchable and sorted the way you want them.',
       blockedForMinors: true,
+      restoredScroll: galleryReturns.styles.restoredScroll,
     },
   },
   {
@@ -28,6 +30,7 @@ export const communityRoutes: readonly AppRoute[] = [
       title: 'labels.pageName.communityArticles',
       description: 'The Kestova blog — news, updates and long-form writing from the Kestova team.',
       blockedForMinors: true,
+      restoredScroll: galleryReturns.articles.restoredScroll,
     },
   },
   {

@@ -161,10 +161,13 @@ test('the button in the corner creates what the page is about', async () => {
   fakeService({})
   const router = await open({ path: '/content' })
   one('app-floating-post').click()
-  expect([one('app-floating-post').textContent?.trim(), useContentUploadStore().visible]).toEqual(['Upload', true])
+  expect([one('app-floating-post').getAttribute('aria-label'), useContentUploadStore().visible]).toEqual([
+    'Upload',
+    true,
+  ])
   useContentSectionStore().section = 'playlists'
   await flushPromises()
-  expect(one('app-floating-post').textContent?.trim()).toBe('New playlist')
+  expect(one('app-floating-post').getAttribute('aria-label')).toBe('New playlist')
   one('app-floating-post').click()
   expect(useContentCreateStore().playlistEditorVisible).toBe(true)
   await router.push('/explore')

@@ -29,7 +29,7 @@ test.each([
 ])('of the game’s newest reviews %s, those other than r1 are shown', async (newest, shown) => {
   fakeService({ [REVIEW]: review('r1'), [OTHERS]: listed(...newest.split(' ')) })
   const { others } = effectScope().run(() => useReview('a'))!
-  await vi.waitFor(() => expect(others.value.map(({ rating }) => rating.ratingId).join(' ')).toBe(shown))
+  await vi.waitFor(() => expect(others.data?.map(({ rating }) => rating.ratingId).join(' ')).toBe(shown))
 })
 
 test('a missing review is told apart from a failed request, which can be repeated', async () => {

@@ -1,4 +1,3 @@
-import { computed } from 'vue'
 import { browseReviews } from '../../core/service/browse.ts'
 import type { ReadResult } from '../../core/service/page.ts'
 import { useRead } from '../../core/service/use-read.ts'
@@ -6,7 +5,7 @@ import { ownReviewChanged } from '../../domain/reviews/own-review-changes.ts'
 import type { Rating, ReviewItem } from '../../domain/reviews/rating.ts'
 import { useRatingApi } from '../../domain/reviews/ratings-api.ts'
 
-const MAX_OTHERS = 2
+export const MAX_OTHERS = 2
 
 /** The review of a page, the reason if there is none, and other reviews of the same game. */
 export function useReview(slug: string) {
@@ -18,7 +17,7 @@ export function useReview(slug: string) {
 
   const others = useRead(() => readOthers(review.data), { by: () => review.data?.ratingId })
 
-  return { review, others: computed(() => others.data ?? []) }
+  return { review, others }
 }
 
 /** Loads one more than is shown, because the review itself may be among them. */

@@ -4,12 +4,19 @@ import { canAnimate } from '../../core/screen/motion.ts'
 
 const [RISE_PX, LENGTH_MS, STEP_MS] = [28, 700, 80]
 const EASE = 'cubic-bezier(0.33, 1, 0.68, 1)'
-/** A section appears when its upper edge comes this far into the window; what was scrolled past has done so already. */
+/**
+ * A section appears when its upper edge comes this far into the window; what was scrolled past has done so already. What
+ * is in the window from the start doesn't wait for that.
+ */
 const TRIGGER = '100000% 0px -20% 0px'
 
 /** Lets everything in a section that is marked `data-reveal` rise into place, once, when the section scrolls into view. */
 export function useScrollReveal(section: Readonly<Ref<HTMLElement | null>>) {
   let waiting: Animation[] = []
+  function appear() {
+    for (const animation of waiting) animation.play()
+    waiting = []
+  }
 
   onMounted(() => {
     const root = section.value
@@ -22,13 +29,14 @@ export function useScrollReveal(section: Readonly<Ref<HTMLElement | null>>) {
       animation.pause()
       return animation
     })
+    if (root.getBoundingClientRect().top < window.innerHeight) appear()
   })
 
   const { stop } = useIntersectionObserver(
     section,
     ([entry]) => {
       if (!entry?.isIntersecting) return
-      for (const animation of waiting) animation.play()
+      appear()
       stop()
     },
     { rootMargin: TRIGGER },

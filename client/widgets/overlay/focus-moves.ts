@@ -88,10 +88,14 @@ function enabledNear(place: Element | null, control?: Element): Element | null {
   return before ?? all[0] ?? enabledNear(place.parentElement, control)
 }
 
-/** Focuses the field with `autofocus`. Returns false if there is none. */
-export function focusWanted(overlay: Element | null | undefined) {
-  const field = overlay?.querySelector<HTMLInputElement | HTMLTextAreaElement>('input[autofocus], textarea[autofocus]')
-  field?.focus({ preventScroll: true })
-  if (field?.matches('input')) field.select() // in a text area, the caret stays where it is
-  return !!field
+/**
+ * Focuses the field or button with `autofocus`; the overlay itself if that can't be used now, rather than a control that
+ * does something else. Returns false if there is none.
+ */
+export function focusWanted(overlay: HTMLElement | null | undefined) {
+  const wanted = overlay?.querySelector<HTMLElement>('[autofocus]')
+  const target = wanted?.matches(OFF) ? overlay : wanted
+  target?.focus({ preventScroll: true })
+  if (target instanceof HTMLInputElement) target.select() // in a text area, the caret stays where it is
+  return !!target
 }

@@ -142,6 +142,7 @@ export function useVideoFrame({ root, video, clip, playing, atOnce }: VideoFrame
   return {
     picture,
     hasVideo,
+    hasGivenUp,
     isReady,
     onError,
     onMetadata() {

@@ -16,6 +16,8 @@ import { filterLibrary, groupExperiences, groupGames, ofGame, sortLibrary } from
 export type MediaTab = CloudTab | 'styles' | 'more'
 
 const TAB_KEY = 'kestova.captures.tab'
+/** Whether the last visit ended with recordings of streams. */
+const STREAMS_KEY = 'kestova.captures.hasStreams'
 const PLAYER_TABS: readonly MediaTab[] = ['snips', 'clips', 'renders', 'styles', 'vods']
 const GUEST_TABS: readonly MediaTab[] = ['snips', 'clips', 'more']
 
@@ -53,9 +55,12 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
     for (const each of Object.keys(tabs) as CloudTab[]) tabs[each].push(...cloud.cloudOnly.value[each])
     return tabs
   })
+  const hadStreams = readStored(STREAMS_KEY) === 'true'
+  const hasStreams = computed(() => listed.value.vods.length > 0 || (hadStreams && !cloud.isLoaded.value))
+  watch(hasStreams, (isSo) => writeStored(STREAMS_KEY, String(isSo)))
   /** The tab for stream recordings is only shown if there are some, or if streams are recorded. */
   const tabs = computed(() =>
-    allowed.value.filter((each) => each !== 'vods' || recordsStreams() || each === tab.value || countOf(each) !== 0),
+    allowed.value.filter((each) => each !== 'vods' || recordsStreams() || each === tab.value || hasStreams.value),
   )
   function countOf(each: MediaTab) {
     if (each === 'styles') return templateCount()

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { useIsLeaving } from '../../../core/navigation/leaving.ts'
-import { useNumberedList } from '../../../core/service/numbered-list.ts'
+import { type ListReturn, useReturningList } from '../../../core/navigation/returning-list.ts'
 import type { Page, ReadResult } from '../../../core/service/page.ts'
 import { type GalleryQuery, readBrowseQuery, type Sorts, writeBrowseQuery } from './browse-query.ts'
 
@@ -10,23 +10,24 @@ export const PAGE_SIZE = 24
 interface GalleryOptions<Item, Sort extends string> {
   sorts: Sorts<Sort>
   browse: (query: GalleryQuery<Sort> & { size: number }) => Promise<ReadResult<Page<Item>>>
+  /** For a player who comes back. */
+  place: ListReturn
   /** Called with each address that the gallery writes itself. */
   onWrite: (address: string) => void
 }
 
 /** A public list whose search, order and page are in the address. */
-export function useGallery<Item, Sort extends string>({ sorts, browse, onWrite }: GalleryOptions<Item, Sort>) {
+export function useGallery<Item, Sort extends string>({ sorts, browse, place, onWrite }: GalleryOptions<Item, Sort>) {
   const route = useRoute()
   const router = useRouter()
   const first = readBrowseQuery(route.query, sorts)
   const sort = ref<string>(first.sort)
-  const list = useNumberedList<Item>({
+  const list = useReturningList<Item>(place, {
     read: (page, size, search) => browse({ page, size, sort: sort.value as Sort, search }),
     size: PAGE_SIZE,
     start: first,
     filters: [sort],
   })
-  void list.load()
 
   /** While the player is leaving, the address must not be written: that would cancel the navigation. */
   const isLeaving = useIsLeaving()

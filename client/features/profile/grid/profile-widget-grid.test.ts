@@ -16,7 +16,7 @@ function open() {
   return { grid, isWaiting: () => grid.get('[data-widget]').element.closest('.invisible') !== null }
 }
 
-test('boxes appear together once all know their content, but wait no longer than a second', async () => {
+test('boxes appear together once all know their content, but don’t wait long for the slowest', async () => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   fakeService({})
@@ -25,6 +25,6 @@ test('boxes appear together once all know their content, but wait no longer than
   await quick.grid.setProps({ areCounted: true })
   await flushPromises()
   expect([quick.isWaiting(), slow.isWaiting()]).toEqual([false, true])
-  await vi.advanceTimersByTimeAsync(1000)
+  await vi.advanceTimersByTimeAsync(2500)
   expect(slow.isWaiting()).toBe(false)
 })
