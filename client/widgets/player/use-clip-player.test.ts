@@ -128,6 +128,19 @@ test.each([
   expect(renew).toHaveBeenCalledOnce()
 })
 
+test('of many jumps at once, only the first and the last reach the browser', () => {
+  const { video, showUntil } = film()
+  const { player } = open(video)
+  player.seekTo(5)
+  Object.defineProperty(video, 'seeking', { value: true })
+  player.seekTo(10)
+  player.seekTo(20)
+  showUntil(5)
+  expect([video.currentTime, player.currentTime]).toEqual([5, 20])
+  video.dispatchEvent(new Event('seeked'))
+  expect(video.currentTime).toBe(20)
+})
+
 test('an element that is replaced unloads its video, and the new one takes over', async () => {
   const [first, second] = [film().video, film().video]
   first.src = 'blob:first'

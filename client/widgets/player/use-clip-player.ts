@@ -1,3 +1,4 @@
+import { useTimeoutFn } from '@vueuse/core'
 import { computed, onScopeDispose, reactive, readonly, ref, toRef, watch as observe, type Ref } from 'vue'
 import { wantsStillness } from '../../core/screen/motion.ts'
 import { dropResumeRule, isPlayRefusedError, setResumeRule } from '../../core/desktop/media-suspender.ts'
@@ -34,6 +35,9 @@ const lengthOf = ({ duration }: HTMLVideoElement) => (Number.isFinite(duration) 
 
 /** A clip that fails again so soon after it was read anew is broken. */
 export const BROKEN_AGAIN_MS = 60_000
+
+/** How long a jump waits for the one before it, which takes long on a slow line. */
+const JUMP_PATIENCE_MS = 250
 
 /** Frees the memory and the connection that the video uses. */
 function unload(element: HTMLVideoElement) {
@@ -133,10 +137,21 @@ export function useClipPlayer(
     }
   }
 
+  /** Where to jump next. The browser can get stuck if many jumps interrupt each other, so only the last one counts. */
+  let nextSec: number | undefined
+
+  function jump() {
+    jumpAnyway.stop()
+    if (video.value && nextSec !== undefined) video.value.currentTime = nextSec
+    nextSec = undefined
+  }
+  const jumpAnyway = useTimeoutFn(jump, JUMP_PATIENCE_MS, { immediate: false })
+
   function seekTo(seconds: number) {
     if (!video.value || duration.value === 0) return
-    currentTime.value = Math.min(duration.value, Math.max(0, seconds))
-    video.value.currentTime = currentTime.value
+    nextSec = currentTime.value = Math.min(duration.value, Math.max(0, seconds))
+    if (!video.value.seeking) jump()
+    else if (!jumpAnyway.isPending.value) jumpAnyway.start()
   }
 
   function listenTo(element: HTMLVideoElement) {
@@ -151,9 +166,10 @@ export function useClipPlayer(
       watchTime?.flush()
     })
     on('timeupdate', () => {
-      currentTime.value = element.currentTime
+      if (nextSec === undefined) currentTime.value = element.currentTime
       watchTime?.note(element)
     })
+    on('seeked', jump)
     on('error', () => onError(element))
     on('durationchange', readLength)
     on('loadedmetadata', readLength)
@@ -167,7 +183,7 @@ export function useClipPlayer(
   let letGo: (() => void) | undefined
   function bind(element: HTMLVideoElement | null | undefined) {
     letGo?.()
-    letGo = reloading = undefined
+    letGo = reloading = nextSec = undefined
     reloadedAt = -Infinity
     if (element && memory) element.currentTime = memory.sec // set before the video has loaded, so that it starts there
     currentTime.value = element?.currentTime ?? 0

@@ -46,8 +46,9 @@ function pagesOf(service: Service) {
   return {
     '/clips/shared/:id': async (token, purpose) => {
       const clip = clips.findByLink(token)
-      // The copy for others can take a while, and a page doesn't wait for it.
-      return clipSummary(sharedClipView(service, purpose === 'picture' ? await clipForOthers(service, clip) : clip))
+      // The copy for others can take a while. A page doesn't wait for it, and a film's poster isn't part of it.
+      const isShownItself = purpose === 'picture' && clip.mediaKind === 'IMAGE'
+      return clipSummary(sharedClipView(service, isShownItself ? await clipForOthers(service, clip) : clip))
     },
     '/posts/:id': (idOrSlug) => {
       const post = UUID.test(idOrSlug) ? posts.findFor(GUEST, idOrSlug) : posts.findBySlugFor(GUEST, idOrSlug)
