@@ -12,7 +12,7 @@ import { sizeOfFilm } from '../media/clips/picture-size.ts'
 import { HIGH_QUALITY_ENCODE } from '../media/composition/composition.ts'
 import { runComposite } from '../media/composition/run-composite.ts'
 import { applyMicGain } from '../media/sound/mic-remix.ts'
-import { pictureColors, probeStreams } from '../media/tool/probe-streams.ts'
+import { pictureFacts, probeStreams } from '../media/tool/probe-streams.ts'
 import type { WriteCaptionLayer } from './caption-layers.ts'
 
 /** Draws captions into the picture of clips, one burn a clip at a time. */
@@ -70,7 +70,7 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
     const captions = await writeLayer(ffmpeg, { cues: manifest.captions, style, frame })
     if (!captions) return false
     try {
-      const encode = { ...frame, ...HIGH_QUALITY_ENCODE, ...(probe && pictureColors(probe)) }
+      const encode = { ...frame, ...HIGH_QUALITY_ENCODE, ...(probe && pictureFacts(probe)) }
       const isMuted = original !== undefined && clip.muted // the original still has its sound
       const audio = { mode: isMuted ? 'mute' : 'copy' } as const
       const job = { input, output, layers: [captions.layer], audio, encode }

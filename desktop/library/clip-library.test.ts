@@ -295,7 +295,8 @@ test('a second trim knows the clip as the first one left it', async () => {
 test('a cut that leaves nothing to play changes nothing', async () => {
   const damaged = samples.at('damaged.mp4')
   const bytes = readFileSync(short)
-  bytes.writeUInt32BE(60_000, bytes.indexOf('mvhd') + 20) // its header speaks of a minute
+  const header = bytes.indexOf('mvhd')
+  bytes.writeUInt32BE(60 * bytes.readUInt32BE(header + 16), header + 20) // it speaks of a minute
   writeFileSync(damaged, bytes)
   const { id, filePath, durationSec } = await listed(damaged)
   expect(durationSec).toBe(60)

@@ -7,7 +7,7 @@ import type { FacecamLayer } from '../composition/composition.ts'
 import type { FacecamLayerBorder } from '../composition/facecam-picture.ts'
 import { runCompositeWithBorderFallback } from '../composition/run-composite.ts'
 import { applyMicGain } from '../sound/mic-remix.ts'
-import { frameRate, pictureColors, probeStreams, videoSize } from '../tool/probe-streams.ts'
+import { frameRate, pictureFacts, probeStreams, videoSize } from '../tool/probe-streams.ts'
 import type { JobControls } from '../tool/run-ffmpeg.ts'
 
 /** The file of a stored border picture; nothing when there is none of that name. */
@@ -48,7 +48,7 @@ export async function runFacecamBurn(ffmpegPath: string, burn: FacecamBurn, cont
     audio: { mode: muteAudio ? 'mute' : soundMode } as const,
     encode: {
       ...((await sizeOfFilm(ffmpegPath, source, probe, window)) ?? FALLBACK_SIZE),
-      ...(probe && pictureColors(probe)),
+      ...(probe && pictureFacts(probe)),
       mostThreads: burn.mostThreads,
     },
   }

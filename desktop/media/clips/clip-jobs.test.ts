@@ -14,7 +14,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { applyMicGain, remixMic } from '../sound/mic-remix.ts'
-import { makeNumberedFilm, playNumberedFilm } from '../test/numbered-film.ts'
+import { makeNumberedFilm, numberedFrames, playNumberedFilm } from '../test/numbered-film.ts'
 import { brightnessAt, colorAt, ffmpegPath, loudnessOf, makeClip, makeHdrFilm, makeResizedFilm } from '../test/clips.ts'
 import { argList } from '../tool/arg-list.ts'
 import { audioStreams, probeStreams, videoSize } from '../tool/probe-streams.ts'
@@ -22,6 +22,7 @@ import { runJob } from '../tool/run-ffmpeg.ts'
 import { cutClip, cutSections, stripAudio, writePoster } from './clip-jobs.ts'
 import { writeFilmstrip, writeFilmstripWindow } from './filmstrip.ts'
 import { readMp4Duration } from './mp4-boxes.ts'
+import { sizeOfStretch } from './picture-size.ts'
 import { readDuration } from './video-duration.ts'
 
 let folder: string
@@ -69,6 +70,12 @@ test.each([
   const output = at(`begin-${name}`)
   await cutClip(ffmpegPath, { input, output, startSec: atSec, endSec: 1.8 })
   expect(brightnessAt(output, 0)).toBeCloseTo(brightnessAt(input, shownSec), -0.5)
+})
+
+test('a film whose picture comes a little later than its sound is cut from its first picture on', async () => {
+  const input = makeNumberedFilm(at('late.flv'), { seconds: 3, args: argList`-g 30` })
+  await cutClip(ffmpegPath, { input, output: at('late-cut.mp4'), startSec: 0, endSec: 0.5 })
+  expect(numberedFrames(at('late-cut.mp4')).at(-1)?.number).toBeCloseTo(14, -0.5)
 })
 
 test('a clip of deep colours keeps them', async () => {
@@ -227,6 +234,20 @@ test('a recording of many hours is drawn in parts, none of which is left behind'
 test('a poster is taken from the first seconds', async () => {
   await writePoster(ffmpegPath, { input: clip, output: at('poster.jpg'), durationSec: 4 })
   expect(colorAt(at('poster.jpg'), 0)).toBe('red')
+})
+
+test('a stretch has the size in which most of it is shown, whatever comes before and after it', async () => {
+  const input = makeResizedFilm(at('often-resized.mkv'), [
+    ['red', '160x90', 0.5],
+    ['red', '320x180', 1.5],
+    ['red', '160x90', 1],
+  ])
+  const sizeFrom = (startSec: number, endSec: number) => sizeOfStretch(ffmpegPath, input, { startSec, endSec })
+  expect([await sizeFrom(0, 0.8), await sizeFrom(1, 2.3), await sizeFrom(2.5, 2.9)]).toEqual([
+    { width: 160, height: 90 },
+    { width: 320, height: 180 },
+    { width: 160, height: 90 },
+  ])
 })
 
 test('a recording that has changed its size is cut in the shape that lasts longest, and all of it shows in its filmstrip', async () => {

@@ -5,7 +5,7 @@ import { workFileOf } from '../../files/video-names.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import type { HdrColors } from '../tool/probe-streams.ts'
 import { encodeTimeoutMs, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
-import { findStretch, steadyFrames, type FilmStretch } from './cut-start.ts'
+import { findStretch, readFrom, steadyFrames, type FilmStretch } from './cut-start.ts'
 import { longestShown, type ShownSize, sizeOfStretch } from './picture-size.ts'
 import { readSteadyFrames, type PictureSize } from './steady-frames.ts'
 
@@ -67,7 +67,9 @@ export async function cutClip(
   const threads = mostThreads ? argList`-threads ${mostThreads}` : []
   const args = [
     ...threads,
-    ...argList`-y -reinit_filter 0 -noaccurate_seek -ss ${decimal(stretch.startSec + stretch.earlySec, 6)} -i ${input}`,
+    ...argList`-y -reinit_filter 0`,
+    ...readFrom(stretch.startSec + stretch.earlySec),
+    ...argList`-i ${input}`,
     ...argList`-map 0:v:0 -map 0:a? -t ${decimal(durationSec, 6)}`,
     ...argList`-vf ${steadyFrames(stretch)},${frame ? fitInto(frame) : EVEN_SIZE},${NEAREST_COLORS}`,
     ...pictureCodec(output),

@@ -26,7 +26,14 @@ export interface FilmStretch extends TrimSection {
 }
 
 /** Repeats a frame that stands still, also one from before the stretch. */
-export const steadyFrames = ({ frameSec }: FilmStretch): string => `fps=${decimal(1 / frameSec, 6)}:start_time=0`
+export const steadyFrames = ({ frameSec }: Pick<FilmStretch, 'frameSec'>): string =>
+  `fps=${decimal(1 / frameSec, 6)}:start_time=0`
+
+/**
+ * Lets the media tool read a film from the frame that is shown at a time, in its own count. Where the first one comes a
+ * little after 0, some films would lose all up to the next that can be read by itself if the tool had to look for 0.
+ */
+export const readFrom = (sec: number): string[] => (sec > 0 ? argList`-noaccurate_seek -ss ${decimal(sec, 6)}` : [])
 
 /**
  * Moves a stretch to whole frames. A cut at a time between two frames would begin with the later one, but the player

@@ -2,6 +2,7 @@ import type { TrimSection } from '../../../shared/records/library.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import { type ProbeResult, videoSize } from '../tool/probe-streams.ts'
 import { encodeTimeoutMs, runStreamingJob, type JobControls } from '../tool/run-ffmpeg.ts'
+import { readFrom } from './cut-start.ts'
 import { readSteadyFrames, type PictureSize } from './steady-frames.ts'
 
 /** What is shown in one size, and for how long. */
@@ -35,9 +36,13 @@ export async function sizeOfStretch(
 
   const durationSec = endSec - startSec
   const seen: { size: PictureSize; atSec: number }[] = []
-  const args = argList`-hide_banner -nostats -skip_frame nokey -discard nokey
-    -noaccurate_seek -ss ${decimal(startSec, 6)} -t ${decimal(durationSec, 6)} -i ${input}
-    -map 0:v:0 -vf showinfo -f null -`
+  const args = [
+    ...argList`-hide_banner -nostats -reinit_filter 0 -skip_frame nokey -discard nokey`,
+    ...readFrom(startSec),
+    // By the pictures' times: the tool's own limit counts from the first one, which may lie long before the stretch.
+    // Checksums crash the tool once pictures become smaller.
+    ...argList`-i ${input} -map 0:v:0 -vf trim=end=${decimal(durationSec, 6)},showinfo=checksum=0 -f null -`,
+  ]
   const job = {
     args,
     timeoutMs: encodeTimeoutMs(durationSec),

@@ -8,7 +8,7 @@ import { readMp4Duration } from '../clips/mp4-boxes.ts'
 import { brightnessAt, colorAt, ffmpegPath, loudnessOf, makeClip, makeHdrFilm, pixelAt } from '../test/clips.ts'
 import { makeNumberedFilm, numberedFrames, playNumberedFilm } from '../test/numbered-film.ts'
 import { argList } from '../tool/arg-list.ts'
-import { pictureColors, probeStreams } from '../tool/probe-streams.ts'
+import { pictureFacts, probeStreams } from '../tool/probe-streams.ts'
 import { runFfmpeg } from '../tool/run-ffmpeg.ts'
 import { buildCompositionArgs, type CompositionJob, type FacecamLayer } from './composition.ts'
 
@@ -32,6 +32,9 @@ async function render(job: Partial<CompositionJob>) {
   await runFfmpeg(ffmpegPath, args, 20_000, 'composite')
   return output
 }
+
+/** The lower right corner, of numbered films. */
+const CAMERA = 'crop=iw*0.4:ih*0.1:iw*0.6:ih*0.75'
 
 const facecam = (layer: Partial<FacecamLayer>): FacecamLayer => ({
   kind: 'facecam',
@@ -91,7 +94,7 @@ test.each([
 ])('each frame of a camera with %j lies on its own frame of the clip', async (layer, number) => {
   const track = facecam({ source: numbered, widthPercent: 0.4, marginPercent: 0, ...layer })
   const output = await render({ input: numbered, layers: [track] })
-  expect(numberedFrames(output, 'crop=iw*0.4:ih*0.1:iw*0.6:ih*0.75')[20]?.number).toBe(number)
+  expect(numberedFrames(output, CAMERA)[20]?.number).toBe(number)
 })
 
 test('a border goes around the camera, and its corners are round', async () => {
@@ -287,7 +290,7 @@ test.each([
   const output = await render({
     input,
     layers: [{ kind: 'overlay-video', source: film, alpha: true }, facecam({ source: input, corner: 'top-right' })],
-    encode: { width: 320, height: 180, ...(probe && pictureColors(probe)) },
+    encode: { width: 320, height: 180, ...(probe && pictureFacts(probe)) },
   })
   const [orange, green] = [
     [0xc0, 0x40, 0x20],
@@ -302,7 +305,7 @@ test('under a camera, a clip of high dynamic range gets the usual one, and white
   const output = await render({ input, layers: [facecam({})], encode: { width: 320, height: 180, isHdr: true } })
   expect([brightnessAt(output, 0.5) > 190, colorAt(output, 0.5, 270, 150)]).toEqual([true, 'lime'])
   const probe = await probeStreams(ffmpegPath, output)
-  expect(probe && pictureColors(probe)).toEqual({ colors: 'bt709', isHdr: false })
+  expect(probe && pictureFacts(probe)).toEqual({ colors: 'bt709', isHdr: false, fps: 30 })
 })
 
 test('a stretch of the clip is used', async () => {
@@ -310,6 +313,19 @@ test('a stretch of the clip is used', async () => {
   const output = await render({ input: camera, inputWindow: window, audio: { mode: 'encode' } })
   expect([colorAt(output, 0.2), colorAt(output, 0.8)]).toEqual(['lime', 'blue'])
   expect(await readMp4Duration(output)).toBeCloseTo(1, 1)
+})
+
+test('while the picture of a film stands still, its camera goes on, and a stretch can begin there', async () => {
+  const source = makeNumberedFilm(at('whole.mp4'), { seconds: 3 })
+  const input = at('still.mkv')
+  await runFfmpeg(ffmpegPath, argList`-y -i ${source} -vf select='not(between(n,21,59))' ${input}`, 9000, 'still')
+  const layers = [facecam({ source, widthPercent: 0.4, marginPercent: 0 })]
+  const whole = await render({ input, layers, encode: { width: 320, height: 180, fps: 30 } })
+  expect(numberedFrames(whole, CAMERA)[40]?.number).toBeCloseTo(40, -0.5)
+
+  const window = { startSec: 1, endSec: 2.5, frameSec: 1 / 30, earlySec: 0 }
+  const shown = numberedFrames(await render({ input, inputWindow: window, audio: { mode: 'mute' } }))
+  expect([0, 20, 44].map((frame) => shown[frame]?.number)).toEqual([20, 20, 74])
 })
 
 test.each<[Partial<CompositionJob>, string]>([

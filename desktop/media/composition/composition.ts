@@ -2,9 +2,9 @@ import { toNamespacedPath } from 'node:path'
 import type { TrimSection } from '../../../shared/records/library.ts'
 import { EMPTY_START_SEC } from '../captions/animated-png.ts'
 import { isWebVideo, WEB_PICTURE_CODEC } from '../clips/clip-jobs.ts'
-import { steadyFrames, type FilmStretch } from '../clips/cut-start.ts'
+import { readFrom, steadyFrames, type FilmStretch } from '../clips/cut-start.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
-import type { ColorMatrix } from '../tool/probe-streams.ts'
+import type { PictureFacts } from '../tool/probe-streams.ts'
 import { basePicture, type BaseFit } from './base-picture.ts'
 import { colorsOf, CompositionError, evenPixels, requirePath, share, type Frame, type Size } from './checks.ts'
 import { borderShape, drawBorder, facecamCrop, placeFacecam, type FacecamPlace } from './facecam-picture.ts'
@@ -45,11 +45,8 @@ export interface CaptionsLayer extends LayerBase {
 
 export type CompositionLayer = FacecamLayer | OverlayVideoLayer | CaptionsLayer
 
-interface CompositionEncode extends Size, BaseFit {
-  /** How the input stores its colours; as films in high definition do, unless given. */
-  colors?: ColorMatrix | undefined
-  /** The input has high dynamic range: it gets the usual one, as all that is laid over it has. */
-  isHdr?: boolean | undefined
+/** With what is known of the input's picture: else it counts as usual high definition. */
+interface CompositionEncode extends Size, BaseFit, Partial<PictureFacts> {
   preset?: string | undefined
   crf?: number | undefined
   gopFrames?: number | undefined
@@ -104,7 +101,9 @@ export function buildCompositionArgs(job: CompositionJob): string[] {
   const inputs = [[...argList`-reinit_filter 0`, ...inputWindowArgs(job), '-i', input]]
   const addInput = (...args: string[]) => inputs.push(args) - 1
   const inputOfLayer = new Map<CompositionLayer, number>()
-  const steps = basePicture(frame, encode, job.inputWindow && steadyFrames(job.inputWindow))
+  // A film may leave out frames while its picture stands still, but what is laid over it goes on moving.
+  const rate = job.inputWindow ?? (encode.fps ? { frameSec: 1 / encode.fps } : undefined)
+  const steps = basePicture(frame, encode, rate && steadyFrames(rate))
   steps.push(`[base]${isHdr ? USUAL_RANGE : inColorsOf(frame)}[usual]`)
   let running = 'usual'
   for (const [index, layer] of layers.toSorted((a, b) => rankOf(a) - rankOf(b)).entries()) {
@@ -160,7 +159,7 @@ function inputWindowArgs({ inputWindow, audio }: CompositionJob) {
     throw new CompositionError(
       "inputWindow requires audio.mode 'encode' or 'mute' — a stream copy cannot start mid-packet",
     )
-  return argList`-ss ${decimal(Math.max(0, startSec + earlySec - ROUNDING_SEC), 6)}`
+  return readFrom(startSec + earlySec - ROUNDING_SEC)
 }
 
 /** A path inside a filter is read twice: as one of the filter's options, and before that as a part of the graph. */

@@ -5,3 +5,6 @@ export const NTSC_SLOWNESS = 1.001
 const ROUNDED = 0.011
 export const isWholeRate = (fps: number) => Math.abs(fps - Math.round(fps)) < ROUNDED
 export const isNtscRate = (fps: number) => !isWholeRate(fps) && isWholeRate(fps * NTSC_SLOWNESS)
+
+/** The rate that was rounded: in a long film, "23.98" would repeat a frame every four minutes. */
+export const exactRate = (fps: number) => (isNtscRate(fps) ? Math.round(fps * NTSC_SLOWNESS) / NTSC_SLOWNESS : fps)

@@ -29,7 +29,7 @@ Input #1, wav, from 'other.wav':
         language: 'und',
         width: 1280,
         height: 720,
-        fps: 59.94,
+        fps: expect.closeTo(59.94, 2),
         colors: 'bt709',
         handlerName: 'VideoHandler',
       },
@@ -63,12 +63,13 @@ test.each([
   ['29.97 fps, 29.97 tbr', 29.97],
   ['42.35 fps, 60 tbr', 60],
   ['42.35 fps, 1k tbr', 60],
+  ['30.04 fps, 240 tbr', 60],
   ['13.6 fps, 13.6 tbr', 60],
   ['23.98 fps, 90k tbr', 23.98],
   ['30.03 fps, 30 tbr', 30],
 ])('a recording of %s is one of %d frames a second', (rates, expected) => {
   const probe = parseFfmpegBanner(`Input #0, mov, from 'clip':\n  Stream #0:0: Video: h264, yuv420p, 64x64, ${rates}`)
-  expect(probe && frameRate(probe)).toBe(expected)
+  expect(probe && frameRate(probe)).toBeCloseTo(expected, 2)
 })
 
 test('a file that cannot be opened gives nothing, and one without a length no length', () => {

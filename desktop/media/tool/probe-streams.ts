@@ -1,5 +1,5 @@
 import { startProcess } from '../../processes/start-process.ts'
-import { isNtscRate, isWholeRate } from './frame-rates.ts'
+import { exactRate, isNtscRate, isWholeRate } from './frame-rates.ts'
 import { plainInputs } from './plain-inputs.ts'
 
 type StreamKind = 'video' | 'audio' | 'subtitle' | 'data' | 'other'
@@ -48,7 +48,7 @@ const MIN_HD_HEIGHT = 720
 /** The frame rates to choose from for a recording with an uneven rate. */
 const FINE_RATES = [60, 120, 240]
 /** Finer steps aren't a frame rate, only the precision of the file's times. */
-const MAX_STEPS = 240
+const MAX_STEPS = 200
 const PROBE_TIMEOUT_MS = 15_000
 const MAX_BANNER_CHARS = 256_000
 
@@ -193,7 +193,7 @@ const isRate = (fps: number) => isWholeRate(fps) || isNtscRate(fps)
 /** Finds the frame rate from the average and the smallest step between frames that the tool reports. */
 function steadyRate(average: number, steps: number): number {
   const told = steps >= average - 1 && steps <= MAX_STEPS ? steps : average
-  return isRate(told) ? told : (FINE_RATES.find((rate) => rate > told) ?? told)
+  return isRate(told) ? exactRate(told) : (FINE_RATES.find((rate) => rate > told) ?? told)
 }
 
 export const audioStreams = (probe: ProbeResult) => probe.streams.filter(({ kind }) => kind === 'audio')
@@ -214,11 +214,20 @@ export function videoSize(probe: ProbeResult): { width: number; height: number }
 /** Frames a second of the picture. */
 export const frameRate = (probe: ProbeResult) => probe.streams.find(({ kind, fps }) => kind === 'video' && fps)?.fps
 
-/**
- * How the picture stores its colours. If the file doesn't say it, video players assume the older way for small
- * pictures.
- */
-export function pictureColors(probe: ProbeResult): { colors: ColorMatrix; isHdr: boolean } {
+export interface PictureFacts {
+  /** How the picture stores red, green and blue. */
+  colors: ColorMatrix
+  /** It has high dynamic range. */
+  isHdr: boolean
+  fps: number | undefined
+}
+
+/** If the file doesn't tell how it stores colours, video players assume the older way for small pictures. */
+export function pictureFacts(probe: ProbeResult): PictureFacts {
   const { colors, hdr, height = MIN_HD_HEIGHT } = probe.streams.find(({ kind }) => kind === 'video') ?? {}
-  return { colors: colors ?? (height < MIN_HD_HEIGHT ? 'smpte170m' : 'bt709'), isHdr: hdr !== undefined }
+  return {
+    colors: colors ?? (height < MIN_HD_HEIGHT ? 'smpte170m' : 'bt709'),
+    isHdr: hdr !== undefined,
+    fps: frameRate(probe),
+  }
 }

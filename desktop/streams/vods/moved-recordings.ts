@@ -11,8 +11,11 @@ const SAME_LENGTH_SEC = 0.5
 const isLost = ({ path, sizeBytes, durationSec }: VodSegment) =>
   sizeBytes > 0 && durationSec !== undefined && !existsSync(path)
 
-const isAsLong = async (path: string, { durationSec = 0 }: VodSegment) =>
-  Math.abs(((await readDuration(path)) ?? 0) - durationSec) < SAME_LENGTH_SEC
+/** Films in fragments don't tell their length; then it is enough that they have the same size. */
+async function mayBeAsLong(path: string, { durationSec = 0 }: VodSegment) {
+  const lengthSec = (await readDuration(path)) ?? durationSec
+  return Math.abs(lengthSec - durationSec) < SAME_LENGTH_SEC
+}
 
 /** Where to look for what was in a folder: its own name may have changed too. */
 function folderNow(path: string) {
@@ -38,7 +41,7 @@ export async function followMovedRecordings(
   for (const path of files) {
     const sizeBytes = known.has(path) ? undefined : fingerprint(path)?.size
     const match = [...lost].find((segment) => segment.sizeBytes === sizeBytes)
-    if (!match || !(await isAsLong(path, match))) continue
+    if (!match || !(await mayBeAsLong(path, match))) continue
     lost.delete(match)
     const vod = index.list().find((each) => each.segments.some((segment) => segment.path === match.path))
     if (!vod) continue

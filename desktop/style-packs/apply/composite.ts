@@ -14,7 +14,7 @@ import type { CompositionAudio } from '../../media/composition/mix-audio.ts'
 import { runCompositeWithBorderFallback } from '../../media/composition/run-composite.ts'
 import { facecamLayer, type FindBorderPicture } from '../../media/camera/facecam-burn.ts'
 import { applyMicGain } from '../../media/sound/mic-remix.ts'
-import { audioStreams, frameRate, pictureColors, probeStreams } from '../../media/tool/probe-streams.ts'
+import { audioStreams, frameRate, pictureFacts, probeStreams } from '../../media/tool/probe-streams.ts'
 import type { JobControls } from '../../media/tool/run-ffmpeg.ts'
 import { type ApplyRecord, type StagedOverlay } from './apply-records.ts'
 
@@ -93,7 +93,7 @@ export async function renderStyledClip(
     encode: {
       ...frame,
       ...(overlays.length > 0 && HIGH_QUALITY_ENCODE),
-      ...(probe && pictureColors(probe)),
+      ...(probe && pictureFacts(probe)),
       fit: formatFit(record.format),
       clipBox: record.clipBox,
     },
