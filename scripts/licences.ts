@@ -35,7 +35,6 @@ const CORRECTIONS: readonly Correction[] = [
   { of: /^@hakuneko\//, licence: 'GPL-3.0-or-later', source: 'https://ffmpeg.org/download.html' },
   { of: /^uiohook-napi$/, licence: 'MIT AND LGPL-3.0-or-later', source: 'https://github.com/kwhat/libuiohook' },
   { of: /^nodejs-whisper$/, carried: 'cpp/whisper.cpp' },
-  { of: /^@proj-airi\/font-departure-mono$/, licence: 'OFL-1.1' },
 ]
 
 const readText = (...path: string[]) =>

@@ -13,9 +13,13 @@ import { useFeedOverlays } from './use-feed-overlays.ts'
 import type { FeedPage } from './use-feed-page.ts'
 
 test('a game that was added to a playlist leaves the feed when the sheet closes', async () => {
+  let containsGame = false
   fakeService({
-    'GET /api/playlists/my?externalGameId=g1': [{ playlistId: 'p1', title: 'Cosy', itemCount: 3 }],
-    'POST /api/playlists/p1/items/add': {},
+    'GET /api/playlists/my?externalGameId=g1': () => [{ playlistId: 'p1', title: 'Cosy', itemCount: 3, containsGame }],
+    'POST /api/playlists/p1/items/add'() {
+      containsGame = true
+      return {}
+    },
   })
   const removeGame = vi.fn<(gameId: string) => void>()
   const feed = {

@@ -8,8 +8,8 @@ const FONTS: Readonly<Record<ProfileFont, string>> = {
   'Source Serif 4': 'serif',
   'DM Sans': 'sans-serif',
   Manrope: 'sans-serif',
-  // No package has it. The other one looks much the same, also in small texts.
-  Monocraft: "'Departure Mono', monospace",
+  // No package has it, so players see the other one, unless they have installed it themselves.
+  Monocraft: "'JetBrains Mono', monospace",
   Silkscreen: 'monospace',
   Orbitron: 'sans-serif',
   Bungee: 'sans-serif',
