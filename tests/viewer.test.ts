@@ -92,8 +92,12 @@ test('after a trim is saved, the clip plays on from the same picture, and the tr
   await expect.poll(secondsNow).not.toBe(2)
   const placeSec = await secondsNow()
 
-  await button('Trim clip').click()
-  await page.getByRole('dialog', { name: 'Trim this clip?' }).getByRole('button', { name: 'Trim clip' }).click()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog', { name: 'Finish trimming?' }).waitFor()
+  await page.keyboard.press('Enter') // saves the trim
+  const save = page.getByRole('dialog', { name: 'Trim this clip?' }).getByRole('button', { name: 'Trim clip' })
+  await expect.poll(() => save.evaluate((element) => element === document.activeElement)).toBe(true)
+  await page.keyboard.press('Enter')
   await waitUntilLoaded(3)
   await expect.poll(secondsNow).toBeCloseTo(placeSec - 2, 1)
 

@@ -6,6 +6,8 @@ interface Choice {
   kind?: 'primary' | 'danger'
   disabled?: boolean
   busy?: boolean
+  /** Enter chooses it: for what can be undone. */
+  hasFocus?: boolean
 }
 
 /** A question to the player, shown as a dialog. The title asks, and each choice is a button. */

@@ -129,7 +129,12 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
   const isLeft = (clip: LibraryClip) => viewer.item.value !== undefined && !viewer.isOpen(clip)
 
   /** Asks, then starts the work and closes the question, so that the viewer can show the progress. */
-  function confirm(clip: LibraryClip, texts: Record<'title' | 'body' | 'confirm', string>, run: () => unknown) {
+  function confirm(
+    clip: LibraryClip,
+    texts: Record<'title' | 'body' | 'confirm', string>,
+    run: () => unknown,
+    hasFocus = false,
+  ) {
     if (lock.value || isLeft(clip)) return
     const close = questions.ask(() => ({
       title: t(texts.title),
@@ -140,6 +145,7 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
         {
           label: t(texts.confirm),
           disabled: isLocked.value,
+          hasFocus,
           run() {
             close()
             run()
@@ -178,7 +184,7 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
       const makesCopy = !isOwnCapture(clip)
       const ending = makesCopy ? 'Copy' : ''
       const texts = textsOf('trim', [`confirmTitle${ending}`, `confirmBody${ending}`, `confirm${ending}`])
-      confirm(clip, texts, () =>
+      const save = () =>
         edit({
           clip,
           kind: 'trim',
@@ -186,8 +192,8 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
           success: `pages.captures.trim.success${ending}`,
           failure: 'pages.captures.trim.error',
           makesCopy,
-        }),
-      )
+        })
+      confirm(clip, texts, save, true)
     },
 
     cutSections,
