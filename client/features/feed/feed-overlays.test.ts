@@ -36,13 +36,10 @@ test('a game that was added to a playlist leaves the feed when the sheet closes'
     routes: [{ path: '/', component: { render: () => null } }],
   })
   mount(feed, { attachTo: document.body, global: { plugins: [createPinia(), router, testI18n()] } })
-  const row = await vi.waitFor(() => {
-    const found = document.querySelector<HTMLElement>('[role="checkbox"]')
-    if (!found) throw new Error('no playlist yet')
-    return found
-  })
-  row.click()
-  await vi.waitFor(() => expect(row.getAttribute('aria-checked')).toBe('true'))
+  const row = () => document.querySelector<HTMLElement>('[role="checkbox"]')
+  await vi.waitFor(() => expect(row()?.getAttribute('aria-checked')).toBe('false'))
+  row()?.click()
+  await vi.waitFor(() => expect(row()?.getAttribute('aria-checked')).toBe('true'))
   expect(removeGame).not.toHaveBeenCalled()
   document.querySelector<HTMLElement>('[aria-label="Close"]')?.click()
   await vi.waitFor(() => expect(removeGame).toHaveBeenCalledWith('g1'))
