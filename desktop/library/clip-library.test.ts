@@ -552,6 +552,7 @@ test('the start brings back parked captures and clips that stepped aside, and re
   player.setSettings({ recordedGame: { name: 'Halo', sinceMs: 1_800_000_000_001 } })
   const startedAt = Date.now() + 1000
   library = player.open({ now: () => startedAt })
+  player.setSettings({ recordedGame: { name: 'Portal', sinceMs: 1_800_000_000_002 } }) // recorded since this start
   utimesSync(put(short, join(staging, 'recorded-now.mp4')), startedAt / 1000 + 1, startedAt / 1000 + 1)
   await library.start()
   const back = ['aside.mp4', 'kestova-clip-1800000000000.mp4', 'kestova-clip-1800000000001.mp4']

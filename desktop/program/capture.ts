@@ -196,6 +196,7 @@ export function createCapturePart(
     if (recorder) camera.followRecorder(recorder)
     recorder?.onArmedChange(onRecordingChanged)
     recorder?.onAdjusted(onRecordingChanged)
+    following.onGameChanged(() => void noteRecordedGame())
     overlay = await startService('[overlay] failed to start overlay service', () =>
       startOverlayService({
         packages: platform.packages,

@@ -20,6 +20,7 @@ interface PutRightParts {
 export function createPutRight(core: LibraryCore, { rewrites, followClips, watch, refresh }: PutRightParts) {
   const { deleted, folders, locks } = core
   const openedAt = core.now()
+  const { recordedGame } = core.settings.read() // now, because the next game may be recorded before the first listing
   let isSwept = false
 
   return async () => {
@@ -38,7 +39,7 @@ export function createPutRight(core: LibraryCore, { rewrites, followClips, watch
     if (sweeps) {
       await sweepClipsFolder(folders)
       await sweepStagingFolders(folders, openedAt)
-      await nameUndescribedClips(folders, core)
+      if (recordedGame) await nameUndescribedClips(core, recordedGame)
     }
     const edited = (await followClips()).filter(locks.isHeld)
     for (const id of edited) void locks.ended(id).then(refresh)

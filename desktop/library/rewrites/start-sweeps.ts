@@ -7,7 +7,7 @@ import { moveFile, moveFilm } from '../../files/move-file.ts'
 import { ASIDE_ENDING, isVideoFile, isWorkFile } from '../../files/video-names.ts'
 import { filmBytes } from '../../media/clips/film-bytes.ts'
 import { findMp4Box } from '../../media/clips/mp4-boxes.ts'
-import type { LibraryCore } from '../library-core.ts'
+import type { LibraryChoices, LibraryCore } from '../library-core.ts'
 import { findVideos } from '../sources/video-files.ts'
 import { isJournal, isUnfinishedJournal } from './guarded-swap.ts'
 import { reserveIn } from './journal-reserve.ts'
@@ -74,12 +74,9 @@ const RECORDING = /^kestova-clip-(\d{10,})(?:-\d+)?\.[^.]+$/
 
 /** Names clips after their game that the last run couldn't describe, because it crashed right after the clip key. */
 export async function nameUndescribedClips(
-  { clips }: Folders,
-  { index, settings }: Pick<LibraryCore, 'index' | 'settings'>,
+  { folders: { clips }, index }: Pick<LibraryCore, 'folders' | 'index'>,
+  { name: game, sinceMs }: NonNullable<LibraryChoices['recordedGame']>,
 ) {
-  const { recordedGame } = settings.read()
-  if (!recordedGame) return
-  const { name: game, sinceMs } = recordedGame
   const entryOf = index.reader()
   for (const name of await readdir(clips).catch(() => [])) {
     const cutAtMs = Number(RECORDING.exec(name)?.[1] ?? 0)
