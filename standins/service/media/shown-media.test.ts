@@ -103,6 +103,22 @@ test('files that are too large for anybody to see are refused', async () => {
   expect(await send('POST /api/posts/clip', cut, 'video/mp4')).toMatchObject({ status: 415 })
 })
 
+test('a film whose frames all show the same bytes cannot fill the disk', async () => {
+  const sound = ['-f', 'lavfi', '-i', 'sine=d=0.3', '-c:a', 'pcm_s16le'] // parts the frames, so that each has a place
+  const film = await make('repeated.mov', '64x48', ...sound, '-r', '100', '-g', '99')
+  const fragment = Buffer.from('\0\0\0\x08moof') // films with fragments are copied
+  const filling = Buffer.alloc(1e6)
+  filling.writeUInt32BE(filling.length - 4)
+  filling[4] = 12 // decoders skip it
+  const [sizes, places] = [film.indexOf('stsz') + 12, film.indexOf('stco') + 8]
+  for (let frame = 1; frame < film.readUInt32BE(sizes); frame++)
+    film.writeUInt32BE(filling.length, sizes + 4 + frame * 4)
+  for (let place = 1; place < film.readUInt32BE(places); place++)
+    film.writeUInt32BE(film.length + fragment.length, places + 4 + place * 4)
+  const whole = Buffer.concat([film, fragment, filling, filling, filling])
+  expect(await send('POST /api/posts/clip', whole, 'video/quicktime')).toMatchObject({ status: 413 })
+})
+
 test.each([
   ['film.mp4', 'video/mp4', []],
   ['fragments.mp4', 'video/mp4', ['-movflags', '+frag_keyframe+empty_moov']],
@@ -166,4 +182,11 @@ test('a picture does not wait for the films of others', async () => {
   for (const player of ['a', 'b', 'c', 'd']) void shownMedia.copyOf(player, 'uploads/long.mp4')
   const photo = await make('wide.jpg', '300x150', '-frames:v', '1')
   expect(await shownMedia.picture('e', photo, { mostPixels: 5000 })).toMatchObject({ width: 100, height: 50 })
+})
+
+test('a film that was sent as a photo is checked as a photo', async () => {
+  await make('film.mp4', '64x48')
+  const files = { pathOf: () => join(folder, 'film.mp4') } as Partial<Files> as Files
+  const shownMedia = createShownMedia({ files, tool: createMediaTool(), turns: createMediaTurns() })
+  await expect(shownMedia.copyOf('a', 'uploads/photo.heic')).rejects.toMatchObject({ code: 'UNSUPPORTED' })
 })

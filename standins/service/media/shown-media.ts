@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { createWriteStream, openAsBlob } from 'node:fs'
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, extname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { videoSize } from '../../../desktop/media/tool/probe-streams.ts'
-import { FILM_FORMATS } from '../../../shared/content-types.ts'
+import { contentTypeOf, FILM_FORMATS } from '../../../shared/content-types.ts'
 import { filmWithoutTraces } from '../../../shared/pictures/film-without-traces.ts'
 import {
   isAbove8K,
@@ -52,6 +52,8 @@ const MOST_DECODED_PIXELS = 2 ** 30
 const MOST_SECONDS = 30
 /** Of processor time, to look at all key frames of a film. A film of 2 hours takes a minute. */
 const MOST_FILM_SECONDS = 120
+/** By how much the copy of a short film may be larger, because of its headers. */
+const COPY_SLACK_BYTES = 2 ** 20
 
 /** The filters with which ffmpeg rotates a photo, by the orientation that the photo contains. */
 const TURNS = ['', '', 'hflip', 'hflip,vflip', 'vflip', 'transpose=0', 'transpose=1', 'transpose=3', 'transpose=2']
@@ -152,14 +154,19 @@ export function createShownMedia({
     }
   }
 
-  /** Copies only picture and sound, without the metadata. */
+  /**
+   * Copies only picture and sound, without the metadata. A film can name the same bytes as thousands of frames, so its
+   * copy could fill the disk.
+   */
   async function remake(from: string, to: string) {
     const streams = ['-map', '0:V', '-map', '0:a?', '-map_metadata', '-1', '-map_chapters', '-1', '-c', 'copy']
+    const mostBytes = 2 * (await stat(from)).size + COPY_SLACK_BYTES
     try {
-      await tool.run(['-i', from, ...streams, to])
+      await tool.run(['-i', from, ...streams, '-fs', String(mostBytes), to])
+      if ((await stat(to)).size >= mostBytes) throw tooLarge()
     } catch (error) {
       await rm(to, { force: true })
-      if (wasStopped(error)) throw error
+      if (wasStopped(error) || error instanceof Refusal) throw error
       throw unreadable()
     }
   }
@@ -168,7 +175,7 @@ export function createShownMedia({
     picture,
     async copyOf(playerId, file) {
       if (isSample(file)) return file
-      if (/\.(jpe?g|png|gif|webp)$/.test(file)) return copyPicture(playerId, file)
+      if (contentTypeOf(file).startsWith('image/')) return copyPicture(playerId, file)
       return turns.films.take(playerId, () => copyFilm(file))
     },
   }
