@@ -92,8 +92,8 @@ export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: Edit
       viewBefore = undefined
     })
 
-  /** Puts every tab back, after asking. */
-  const discard = () => guard.leave(() => {})
+  /** Puts every tab back, after asking. What is still unfinished then, such as a theme, is asked about again later. */
+  const discard = () => guard.leave(guard.keep)
 
   /** A link can open the editor at a tab, or at a box of the profile. */
   watch(
