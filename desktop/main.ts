@@ -199,7 +199,7 @@ if (noteFirstLaunch(app.folders.userData))
 void startService('[startup] links do not lead to Kestova', () => system.registerLinkScheme(LINK_SCHEME))
 followLink(app.startArguments)
 shellPart.backgroundRun.startTray()
-await shellPart.startAtLogin.applyFirstTime()
+void shellPart.startAtLogin.applyFirstTime() // not awaited: a virus scanner may hold up the settings for seconds
 
 mainWindow.onPageLoaded(() => process.send?.('page-loaded')) // it waits for the first screen, too
 mainWindow.open({ show: !system.loginItem.openedHidden || !shellPart.backgroundRun.hasTray() })

@@ -1,6 +1,6 @@
 // Runs programs that must succeed, and installs what a Linux system lacks. Uses Node alone, no packages.
 import { spawnSync } from 'node:child_process'
-import { readdirSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { canTrustSystem } from './system-certificates.mjs'
 import { isProgram } from './system-needs.mjs'
 
@@ -63,6 +63,9 @@ export function runFetching(command, args, options = {}) {
 
 const INSTALL = ['install', '-y', '--no-install-recommends']
 
+/** Where apt keeps what it can install. Small systems come without it. */
+const LISTS = '/var/lib/apt/lists'
+
 const packagesOf = (needs) => needs.flatMap(({ debian }) => debian.split(' '))
 
 /** Whether apt can install all of these without removing anything: a second sound system would replace the first. */
@@ -72,7 +75,7 @@ function areOffered(needs) {
 
 function offeredOf(needs) {
   if (!isProgram('apt-get')) return []
-  const hasLists = readdirSync('/var/lib/apt/lists').some((name) => name.includes('_Packages'))
+  const hasLists = existsSync(LISTS) && readdirSync(LISTS).some((name) => name.includes('_Packages'))
   return areOffered(needs) || !hasLists ? needs : needs.filter((need) => areOffered([need]))
 }
 

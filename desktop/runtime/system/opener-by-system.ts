@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { rootFlags } from '../browser/browser-process.ts'
+import { profileFolderFor } from '../browser/find-browser.ts'
 import { createProgramOpener, hasOpened, type OpenAddress } from './open-address.ts'
 
 type CreateOpener = (options: { browser: string | undefined; profileFolder: string }) => OpenAddress
@@ -23,8 +24,9 @@ function createLinuxOpener({ browser, profileFolder }: Parameters<CreateOpener>[
  * As root, Linux' own opener cannot start a Chromium (it lacks the flag that root needs), so the browser is started
  * directly, with a profile of its own. It gets a pipe, and so ends when this program ends.
  */
-function createRootOpener(browser: string, profileFolder: string): OpenAddress {
+function createRootOpener(browser: string, wantedFolder: string): OpenAddress {
   return (address) => {
+    const profileFolder = profileFolderFor(browser, wantedFolder)
     mkdirSync(profileFolder, { recursive: true })
     const flags = ['--no-first-run', '--no-default-browser-check', '--password-store=basic', '--remote-debugging-pipe']
     const child = spawn(browser, [...rootFlags, ...flags, `--user-data-dir=${profileFolder}`, address], {
