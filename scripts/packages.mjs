@@ -102,7 +102,8 @@ function npm(start, ...args) {
 export function isServerReached() {
   const { status, stderr } = npm(spawnSync, 'ping', '--fetch-retries=1', '--fetch-timeout=10000')
   stopAtObstacle(String(stderr))
-  return status === 0 || !isPassing(String(stderr))
+  const hasAnswered = /\bE\d{3}\b/.test(stderr) // with a refusal: company servers may not know this question
+  return status === 0 || hasAnswered || !isPassing(String(stderr))
 }
 
 const endInterrupted = () => process.exit(130)
