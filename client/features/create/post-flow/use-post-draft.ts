@@ -1,9 +1,10 @@
 import { computed, ref, shallowRef } from 'vue'
 import { createPagedList } from '../../../core/service/paged-list.ts'
+import { useBegun } from '../../../core/session/begun.ts'
 import { useGameArtResolver } from '../../../domain/games/art/game-art-resolver.ts'
 import { normalizeGameName } from '../../../domain/games/game-names.ts'
-import { cloudClipGameName, type CloudClip, useCloudClipApi } from '../../../domain/cloud/index.ts'
-import { gameOfPost, usePostFlowStore } from '../../../domain/posts/post-flow.ts'
+import { cloudClipGameName, type CloudClip, useCloudClipApi, withoutManifest } from '../../../domain/cloud/index.ts'
+import { gameOfPost, type PostDraft, usePostFlowStore } from '../../../domain/posts/post-flow.ts'
 import { isListableCloudClip, MAX_CLIPS, moveItem, toggleClipSelection, uniqueGameNames } from './clip-rules.ts'
 
 const PAGE_SIZE = 24
@@ -12,16 +13,26 @@ const PAGE_SIZE = 24
 export function usePostDraft() {
   const flow = usePostFlowStore()
   const cloud = useCloudClipApi()
-  const restored = flow.restoreDraft
 
-  const picked = shallowRef<readonly CloudClip[]>(restored?.clips ?? [])
-  const caption = ref(restored?.caption ?? '')
+  const picked = shallowRef<readonly CloudClip[]>([])
+  const caption = ref('')
   /** Undefined until the player chooses; null for no game. */
-  const chosenGame = ref(restored?.gameName)
+  const chosenGame = ref<string | null>()
   const gameName = computed({
     get: () => gameOfPost(picked.value, chosenGame.value),
     set: (name) => (chosenGame.value = name),
   })
+
+  const begun = useBegun<PostDraft>('clips post', () => {
+    if (!flow.visible || !caption.value.trim()) return undefined // the dialog stays for its closing animation
+    return { clips: picked.value.map(withoutManifest), caption: caption.value, gameName: gameName.value }
+  })
+  const left = flow.restoreDraft ?? begun.take()
+  if (left) {
+    picked.value = left.clips
+    caption.value = left.caption
+    chosenGame.value = left.gameName
+  }
 
   const library = createPagedList<CloudClip>({
     async read(page, size) {
@@ -61,6 +72,7 @@ export function usePostDraft() {
       picked.value = moveItem(picked.value, from, to)
     },
     caption,
+    giveUp: begun.forget,
     gameName,
     gameOptions: computed(() => uniqueGameNames(picked.value)),
     artFor: (game: string) => art.value.get(normalizeGameName(game)),
