@@ -62,6 +62,18 @@ test('a link to a clip switches to its tab and opens it', async () => {
   expect(router.currentRoute.value.query).toEqual({ tab: 'clips' })
 })
 
+test('an open clip that is only in the cloud gets a new address once its own has expired', async () => {
+  stored.libraries = { ada: [cloudClip('a', { clipUrl: 'https://media.test/expired' })] }
+  const { page, service } = await openPage({ user: 'ada' })
+  service.answers['GET /api/cloud-clips/a'] = cloudClip('a', { clipUrl: 'https://media.test/new' })
+  const [clip] = page.view.shown.value
+  if (!clip) throw new Error('no clip')
+  page.viewer.open(clip)
+  await page.cloud.renew(clip)
+  await nextTick()
+  expect(page.viewer.item.value?.mediaUrl).toBe('https://media.test/new')
+})
+
 test('the first question about clips waits until the player has closed the linked clip', async () => {
   stored.clips = [clipWith({ id: 'new' })]
   const { page } = await openPage({

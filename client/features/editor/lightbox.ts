@@ -107,7 +107,7 @@ export interface LightboxEvents {
   rename: [item: LibraryItem, title: string]
   'set-game': [item: LibraryItem, game: string]
   'cover-error': [item: LibraryItem, url: string]
-  /** The clip can't be played. The address of one in the cloud may have expired. */
+  /** The clip can't be played. The address of one in the cloud may have expired. Told once a minute at most. */
   'play-error': [item: LibraryItem]
 
   upload: [item: LibraryItem]

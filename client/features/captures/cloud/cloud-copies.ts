@@ -254,6 +254,10 @@ export function useCloudCopies(local: LocalCaptures) {
     unlink,
     forgetCopy,
     replace,
+    /** Reads an item again that can't be played: if it is only in the cloud, its address may have expired. */
+    async renew(item: LibraryItem) {
+      if (!item.filePath) await refresh(item.id)
+    },
     drop(cloudClipId: string) {
       droppedIds.add(cloudClipId)
       records.value = records.value.filter((record) => record.cloudClipId !== cloudClipId)

@@ -2,7 +2,6 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { SHEET_WIDTH, useIsMobile } from '../../../core/screen/breakpoints.ts'
 import { cloudClipKindTab, useCloudClipApi, type CloudClip } from '../../../domain/cloud/index.ts'
-import { BROKEN_AGAIN_MS } from '../../../widgets/player/use-clip-player.ts'
 import { isReady, type CloudLibrary } from './use-cloud-library.ts'
 
 /** The next page is loaded when this many clips are left. */
@@ -64,11 +63,8 @@ export function useOpenedClip(library: CloudLibrary) {
     if (opened.value?.cloudClipId === record.cloudClipId) opened.value = record
   }
 
-  let renewed = { id: '', at: -Infinity }
   /** Reads a clip again that can't be played: its address may have expired. */
   async function renew({ cloudClipId: id }: CloudClip) {
-    if (renewed.id === id && performance.now() - renewed.at < BROKEN_AGAIN_MS) return
-    renewed = { id, at: performance.now() }
     const record = await api.get(id)
     if (record) update(record)
   }
