@@ -38,6 +38,8 @@ export type PendingPost = { readonly id: string; readonly draft: PostDraft } & (
       readonly message: string
       /** The service would refuse these clips again, so others must be chosen. */
       readonly needsOthers?: boolean
+      /** The page was closed before the answer came, so the service may have made the post. */
+      readonly isUnsure?: boolean
     }
 )
 
@@ -66,7 +68,7 @@ export const usePostFlowStore = defineStore('post-flow', () => {
   const pending = shallowRef<readonly PendingPost[]>([])
 
   outbox.recall<PostDraft>('flow', (draft, id) =>
-    put({ id, draft, status: 'failed', message: appTranslate('postFlow.failed.body') }),
+    put({ id, draft, status: 'failed', isUnsure: true, message: appTranslate('postFlow.unsure.body') }),
   )
   outbox.onChangedElsewhere((isLeft) => {
     pending.value = pending.value.filter(({ id, status }) => status === 'posting' || isLeft(id))

@@ -12,6 +12,8 @@ import { toGameCardModel } from './game-card-model.ts'
 import { useFeedOverlays } from './use-feed-overlays.ts'
 import type { FeedPage } from './use-feed-page.ts'
 
+const row = () => document.querySelector<HTMLElement>('[role="checkbox"]')
+
 test('a game that was added to a playlist leaves the feed when the sheet closes', async () => {
   let containsGame = false
   fakeService({
@@ -36,7 +38,6 @@ test('a game that was added to a playlist leaves the feed when the sheet closes'
     routes: [{ path: '/', component: { render: () => null } }],
   })
   mount(feed, { attachTo: document.body, global: { plugins: [createPinia(), router, testI18n()] } })
-  const row = () => document.querySelector<HTMLElement>('[role="checkbox"]')
   await vi.waitFor(() => expect(row()?.getAttribute('aria-checked')).toBe('false'))
   row()?.click()
   await vi.waitFor(() => expect(row()?.getAttribute('aria-checked')).toBe('true'))
