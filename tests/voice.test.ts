@@ -67,5 +67,5 @@ test('saying the phrase twice in a row saves one clip, and without a game nothin
 
   game.kill()
   await expect.poll(status).toBe('waiting')
-  expect(await isListening()).toBe(false)
+  await expect.poll(isListening).toBe(false)
 })
