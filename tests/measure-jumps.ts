@@ -10,7 +10,7 @@ const PAGES = [
   'explore',
   'content?tab=clips',
   'activities',
-  'activities/4b657374-6f76-4001-8000-000000000003',
+  'activities/4b657374-6f76-4001-8000-000000000010',
   'blog',
   'community/styles',
   'games/external/game-1',

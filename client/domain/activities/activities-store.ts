@@ -1,6 +1,5 @@
 import { defineStore } from 'pinia'
 import { onScopeDispose, ref } from 'vue'
-import { onReconnected } from '../../core/service/connection.ts'
 import { retryOnceWhenLost } from '../../core/service/quiet.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { onStreamEvent } from '../notifications/index.ts'
@@ -39,7 +38,6 @@ export const useActivitiesStore = defineStore('activities', () => {
     onStreamEvent(type, (metadata) => notifyRosterChanged(textOf(metadata, 'activityId'))),
   )
   onScopeDispose(() => listeners.forEach((stop) => stop()))
-  onReconnected(() => list.state.hasLoaded && list.refresh())
   onSessionEnd('activities', () => {
     feed.resetFeed()
     manageActivityId.value = null

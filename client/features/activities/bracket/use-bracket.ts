@@ -5,10 +5,10 @@ import { retryOnceWhenLost, settled, type NothingToShow } from '../../../core/se
 import { useRead, type Read } from '../../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
-import { useActivitiesApi } from '../../../domain/activities/activities-api.ts'
 import type { Activity } from '../../../domain/activities/activity.ts'
 import { type Bracket, type BracketMatch, useBracketApi } from '../../../domain/activities/bracket.ts'
 import { onStreamEvent } from '../../../domain/notifications/index.ts'
+import { activityAt } from '../shared/activity-at.ts'
 import { isFilled, keepMatches, readyMatchCount, slotsOf, undoesLaterResults, viewerPath } from './bracket-model.ts'
 import { useBracketWords } from './use-bracket-words.ts'
 
@@ -23,14 +23,14 @@ interface Tournament {
 /** A tournament for its viewers and for its host. */
 export function useBracket(idOrSlug: string) {
   const api = useBracketApi()
-  const activities = useActivitiesApi()
+  const readActivity = activityAt(idOrSlug)
   const session = useAuthenticationStore()
   const toast = useKestovaToast()
   const { word, matchLabel, nextRound } = useBracketWords()
 
   const read: Read<Tournament, NothingToShow> = useRead(() => settled(readTournament()))
   async function readTournament(): Promise<Tournament> {
-    const activity = await activities.getActivity(idOrSlug)
+    const activity = await readActivity()
     const answer = await api.getBracket(activity.id)
     return { activity, bracket: keepMatches(bracket.value, answer) }
   }

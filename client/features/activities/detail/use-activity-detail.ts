@@ -2,10 +2,10 @@ import { onScopeDispose } from 'vue'
 import { useWhileVisible } from '../../../core/screen/while-visible.ts'
 import { settled, type NothingToShow } from '../../../core/service/quiet.ts'
 import { useRead, type Read } from '../../../core/service/use-read.ts'
-import { useActivitiesApi } from '../../../domain/activities/activities-api.ts'
 import type { Activity } from '../../../domain/activities/activity.ts'
 import { onStreamEvent } from '../../../domain/notifications/index.ts'
 import { textOf } from '../../../domain/notifications/metadata.ts'
+import { activityAt } from '../shared/activity-at.ts'
 
 /**
  * Notifications about the player's own membership, or about the members of an activity that the player hosts or waits
@@ -28,8 +28,8 @@ export type ActivityDetail = Read<Activity, NothingToShow>
 
 /** The activity at an address. It is loaded again when a notification concerns it. */
 export function useActivityDetail(idOrSlug: string): ActivityDetail {
-  const { getActivity } = useActivitiesApi()
-  const detail = useRead(() => settled(getActivity(idOrSlug)))
+  const readActivity = activityAt(idOrSlug)
+  const detail = useRead(() => settled(readActivity()))
   const stops = CHANGES.map((type) =>
     onStreamEvent(type, (metadata) => {
       if (detail.data && detail.data.id === textOf(metadata, 'activityId')) void detail.refresh()
