@@ -36,8 +36,9 @@ const rooms = {
   'client/shell/': [...beforeWidgets, 'client/widgets/', 'client/domain/', 'client/public/'],
   'client/features/': [...beforeWidgets, 'client/widgets/', 'client/domain/', 'client/shell/'],
   'client/': ['shared/', 'client/'],
-  // Virus scanners lock the service's files, too, so it writes them with the program's tools for that.
-  'standins/': ['shared/', 'desktop/files/'],
+  // Virus scanners lock the service's files, too, so it writes them with the program's tools for that. Its pages are in the
+  // same build as the program's.
+  'standins/': ['shared/', 'desktop/files/', 'desktop/processes/build-folder.ts'],
   'standins/service/texts/': ['client/i18n/'],
   // Measures uploaded videos with the program's own functions.
   'standins/service/media/': ['shared/', 'standins/service/', 'desktop/files/', 'desktop/media/tool/'],

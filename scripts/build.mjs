@@ -6,9 +6,10 @@ import { dirname, join, posix, relative } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { isAlive } from './earlier-starts.mjs'
-import { deleteReplaced } from './replaced-files.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
+/** Holds the built client and programs. */
+export const newestBuild = join(root, 'dist')
 
 /** Every file that starts as a process or thread of its own. Once built, it starts in a third of the time. */
 const programs = [
@@ -25,7 +26,6 @@ const programs = [
   'desktop/voice/phrase-worker',
   'standins/service/main',
 ]
-export const builtProgram = (name) => join(root, 'dist', 'program', `${name}.js`)
 
 /** A hash of the sources, the same on every system. */
 function stampOf(sources) {
@@ -60,7 +60,10 @@ function takeTurn(turnFile) {
     writeFileSync(turnFile, String(process.pid), { flag: 'wx' })
     return true
   } catch (error) {
-    if (error.code !== 'EEXIST') throw error
+    if (error.code !== 'EEXIST') {
+      rmSync(turnFile, { force: true }) // on a full disk it is there, but empty
+      throw error
+    }
     if (!isTaken(turnFile)) rmSync(turnFile, { force: true })
     return false
   }
@@ -68,7 +71,7 @@ function takeTurn(turnFile) {
 
 /** Lets one start, build or installation wait for another. Two at once would get in each other's way. */
 export async function inTurn(name, work) {
-  const turnFile = join(root, 'dist', `${name}.turn`)
+  const turnFile = join(newestBuild, `${name}.turn`)
   mkdirSync(dirname(turnFile), { recursive: true })
   for (let tries = 0; !takeTurn(turnFile); tries += 1) {
     if (tries === 5) console.log('Waiting for another start, which is installing or building')
@@ -84,14 +87,14 @@ export async function inTurn(name, work) {
   }
 }
 
-const stampFileOf = (name) => join(root, 'dist', name, '.built-from')
-/** What the result in `dist` was built from. */
-function builtFrom(name) {
-  const stampFile = stampFileOf(name)
+const stampFileOf = (name, build = newestBuild) => join(build, name, '.built-from')
+/** What a part of a build was made from. */
+function builtFrom(name, build) {
+  const stampFile = stampFileOf(name, build)
   return existsSync(stampFile) ? readFileSync(stampFile, 'utf8') : undefined
 }
-/** Tells the build that is there from all others. */
-export const presentBuild = () => `${builtFrom('program')} ${builtFrom('client')}`
+/** Tells a build from all others. */
+export const idOf = (build) => `${builtFrom('program', build)} ${builtFrom('client', build)}`
 
 /**
  * Builds unless the result in `dist` fits its sources already. Returns whether the result is good. `before` is called
@@ -114,16 +117,13 @@ async function keepBuilt(name, sources, build, { always = false, before = () => 
 
 function runVite() {
   console.log('Building the pages, which takes up to a minute')
-  const begunMs = Date.now()
   const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js')
   const { status } = spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], {
     cwd: root,
     env: { ...process.env, NODE_ENV: 'production' }, // a test runner has another
     stdio: 'inherit',
   })
-  if (status !== 0) return false
-  deleteReplaced(join(root, 'dist', 'client', 'assets'), begunMs)
-  return true
+  return status === 0
 }
 
 /** Lets built code find the files beside its sources, even after the whole project has been moved. */
@@ -141,21 +141,13 @@ const ownPlaces = {
   },
 }
 
-const bundleFolder = join(root, 'dist', 'program')
-
 /** The variables that `ownPlaces` uses, for the top of each file. */
-function placesOf({ fileName }) {
-  const toRoot = relative(dirname(join(bundleFolder, fileName)), root).replaceAll('\\', '/')
-  return [
-    `import { fileURLToPath as __toPath } from 'node:url'`,
-    `const __sourceUrl = (source) => new URL('${toRoot}/' + source, import.meta.url).href`,
-    `const __sourcePath = (source) => __toPath(__sourceUrl(source))`,
-  ].join('\n')
-}
+const places = `import { fileURLToPath as __toPath } from 'node:url'
+const __sourceUrl = (source) => import.meta.url.slice(0, import.meta.url.lastIndexOf('/dist/') + 1) + source
+const __sourcePath = (source) => __toPath(__sourceUrl(source))`
 
 async function bundlePrograms() {
   console.log('Building the programs')
-  const begunMs = Date.now()
   const { build } = await import('rolldown')
   try {
     await build({
@@ -166,9 +158,13 @@ async function bundlePrograms() {
       // load.
       external: (id) => /^[\w@][^:]*$/.test(id) && id !== 'zod' && !programs.includes(id.replace(/\.ts$/, '')),
       plugins: [ownPlaces],
-      output: { dir: bundleFolder, chunkFileNames: 'shared/[name]-[hash].js', banner: placesOf },
+      output: {
+        dir: join(newestBuild, 'program'),
+        cleanDir: true, // as `emptyOutDir` for the pages
+        chunkFileNames: 'shared/[name]-[hash].js',
+        banner: places,
+      },
     })
-    deleteReplaced(bundleFolder, begunMs)
     return true
   } catch (error) {
     console.error(error.message)

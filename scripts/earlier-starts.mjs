@@ -15,8 +15,11 @@ const serviceData =
 const runningService = join(serviceData, 'running')
 /** Each start that runs has a file here, named after its process: where to ask it to end, and which build it runs. */
 const startsFolder = join(serviceData, 'starts')
-/** How long the program at the service's port may take to prove itself. */
-const PROOF_MS = 3000
+/**
+ * How long the program at the service's port may take to prove itself. On a busy machine the service takes seconds, and a
+ * second one would overwrite its records.
+ */
+const PROOF_MS = 10_000
 /** A program that has nothing to ask has ended within this time, even if it hangs. */
 const USUAL_END_MS = 25_000
 

@@ -1,8 +1,8 @@
 // Brings a fresh clone, or one whose packages are out of date, to the point where Kestova runs, or with the argument
 // `tests`, to where its tests do. Plain Node, no packages.
 import { spawnSync } from 'node:child_process'
-import { provide } from './install.mjs'
-import { needsOfStart, needsOfTests } from './system-needs.mjs'
+import { provide, stop } from './install.mjs'
+import { isProgram, needsOfStart, needsOfTests } from './system-needs.mjs'
 import { updatePackages } from './update.mjs'
 
 const [major, minor] = process.versions.node.split('.').map(Number)
@@ -11,6 +11,8 @@ if (major < 20 || (major === 20 && minor < 19)) {
   process.exit(1)
 }
 const isForTests = process.argv[2] === 'tests'
+const browser = process.env.KESTOVA_BROWSER
+if (browser && ![browser, `${browser}.exe`].some(isProgram)) stop(`KESTOVA_BROWSER names no program: ${browser}`)
 if (process.platform === 'linux') provide(isForTests ? needsOfTests : needsOfStart, { isStrict: isForTests })
 if (!(await updatePackages({ isForTests }))) process.exit(1)
 if (isForTests) {

@@ -6,8 +6,9 @@ import { dirname, join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
-import { builtProgram, inTurn, presentBuild } from './build.mjs'
+import { idOf, inTurn, newestBuild } from './build.mjs'
 import { announceStart, findPort, isAlive, isRunning, isServiceRunning, wantedServicePort } from './earlier-starts.mjs'
+import { takeOwnBuild } from './own-build.mjs'
 import { trustingSystem } from './system-certificates.mjs'
 import { update } from './update.mjs'
 
@@ -24,6 +25,8 @@ const HUNG_MS = 15_000
 const given = process.env.KESTOVA_SERVICE_URL
 const startedAt = performance.now()
 const children = []
+/** The folder of the programs and pages that this start runs. */
+let build = newestBuild
 let host
 let endingSince
 
@@ -32,7 +35,7 @@ let endingSince
  * crashes.
  */
 function startProgram(name, { args = [], env = {}, output = 'inherit' } = {}) {
-  const child = spawn(process.execPath, [builtProgram(name), ...args], {
+  const child = spawn(process.execPath, [join(build, 'program', `${name}.js`), ...args], {
     cwd: root,
     env: { ...trustingSystem(), ...env },
     stdio: ['ignore', output, 'inherit', 'ipc'],
@@ -143,8 +146,11 @@ await waitForPredecessor()
 // After an update, a login or a link may be the first to start it. If it runs already, only a start by hand replaces it:
 // a link may be the end of a sign-in that the running program waits for.
 const isByHand = !process.argv.some((argument) => argument === '--hidden' || argument.startsWith('kestova-desktop:'))
-if ((isByHand || !(await isRunning())) && !(await update())) process.exit(1)
-await announceStart({ build: presentBuild(), giveWay }).catch((error) => {
+if (isByHand || !(await isRunning())) {
+  if (!(await update())) process.exit(1)
+  build = await takeOwnBuild()
+}
+await announceStart({ build: idOf(build), giveWay }).catch((error) => {
   console.warn(`Later starts will not find this one: ${error.message}`) // nor could they build, if the folder is read-only
 })
 // Of two starts at once, the second must find the first one's service, and not end it with its own.

@@ -1,5 +1,5 @@
 // Installs and builds what has changed, but never under a Kestova that runs. Uses Node alone until packages are there.
-import { buildClient, buildPrograms, inTurn, presentBuild } from './build.mjs'
+import { buildClient, buildPrograms, idOf, inTurn } from './build.mjs'
 import { makeWay } from './earlier-starts.mjs'
 import { arePackagesInstalled, checkRights, checkRoom, installPackages, isServerReached } from './packages.mjs'
 
@@ -22,4 +22,4 @@ export const update = async () =>
   (await updatePackages()) &&
   (await buildPrograms({ before: makeWay })) &&
   (await buildClient({ before: makeWay })) &&
-  makeWay({ build: presentBuild() }) // `npm test`, for example, may have built a newer one than the one that runs
+  makeWay({ build: idOf() }) // `npm test`, for example, may have built a newer one than the one that runs

@@ -70,13 +70,20 @@ function run(environment: Record<string, string>, { project = '.', args = [] as 
 }
 
 /** Runs the command and waits for the line that says where Kestova is. */
-async function start(environment: Record<string, string> = {}) {
-  const command = run(environment)
+async function start(environment: Record<string, string> = {}, options?: Parameters<typeof run>[1]) {
+  const command = run(environment, options)
   for await (const line of createInterface({ input: command.stdout })) {
     const address = /http:\/\/127\.0\.0\.1:\d+/.exec(line)?.[0]
     if (address) return { command, line, address }
   }
   throw new Error('The command ended without an address')
+}
+
+/** Ends the command as Ctrl+C does. It must still run: nobody would hear its end otherwise. */
+async function interrupt(command: ChildProcess) {
+  expect(command.exitCode).toBe(null)
+  command.kill('SIGINT')
+  return once(command, 'exit')
 }
 
 const hostOf = () => [...running()].find(([, command]) => command.includes('desktop/main'))?.[0] ?? 0
@@ -100,8 +107,7 @@ test.skipIf(process.platform !== 'linux')('Kestova starts at the next login, and
   const [atLogin, forLinks] = files.map((file) => readFileSync(join(home, file), 'utf8'))
   expect(atLogin).toMatch(/start-kestova\.sh --hidden\n/)
   expect(forLinks).toMatch(/start-kestova\.sh %u\n/)
-  command.kill('SIGINT')
-  await once(command, 'exit')
+  await interrupt(command)
 })
 
 test.skipIf(process.platform !== 'linux')('the command ends even if the browser never answers', async () => {
@@ -109,8 +115,7 @@ test.skipIf(process.platform !== 'linux')('the command ends even if the browser 
   writeFileSync(browser, '#!/bin/sh\nexec sleep 60\n', { mode: 0o755 })
   const command = run({ KESTOVA_BROWSER: browser })
   for await (const line of createInterface({ input: command.stdout })) if (line.startsWith('[runtime]')) break
-  command.kill('SIGINT')
-  expect(await once(command, 'exit')).toEqual([0, null])
+  expect(await interrupt(command)).toEqual([0, null])
   expect([...running().values()]).toEqual([])
 })
 
@@ -122,16 +127,14 @@ test.skipIf(process.platform !== 'linux')('Kestova starts and ends as usual when
   // The host prints several lines before it starts to read the keyboard, and some after that.
   await vi.waitFor(() => expect([...running().values()].join()).toContain('key-hook-process'))
   expect(hostOf()).toBeGreaterThan(0)
-  command.kill('SIGINT')
-  expect(await once(command, 'exit')).toEqual([0, null])
+  expect(await interrupt(command)).toEqual([0, null])
 })
 
 test.skipIf(process.platform !== 'linux')('without a display, Kestova can be used in any browser', async () => {
   const { command, line, address } = await start({ DISPLAY: '', WAYLAND_DISPLAY: '' })
   expect(line).toContain('no display')
   expect(await (await fetch(address)).text()).toContain('<script type="module"')
-  command.kill('SIGINT')
-  expect(await once(command, 'exit')).toEqual([0, null])
+  expect(await interrupt(command)).toEqual([0, null])
 })
 
 test.skipIf(process.platform !== 'linux')(
@@ -149,8 +152,7 @@ test.skipIf(process.platform !== 'linux')(
 
     const second = await start({ ...noDisplay, KESTOVA_SERVICE_PORT: new URL(address).port })
     expect(second.address).toBe(address)
-    command.kill('SIGINT')
-    await once(command, 'exit')
+    await interrupt(command)
   },
 )
 
@@ -182,6 +184,22 @@ function copyProject(npm: string) {
   writeFileSync(join(home, 'bin', 'npm'), npm, { mode: 0o755 })
   return project
 }
+
+test.skipIf(process.platform !== 'linux')('a build leaves the running Kestova as it is', async () => {
+  const project = copyProject('')
+  const { command, address } = await start({ DISPLAY: '', WAYLAND_DISPLAY: '' }, { project })
+  const readPage = async (path = '/') => (await fetch(address + path)).text()
+  const before = await readPage()
+  const [script = ''] = /assets\/frame-[\w-]+\.js/.exec(before) ?? []
+
+  appendFileSync(join(project, 'client', 'main.ts'), `console.log('[test] the new version')\n`)
+  execFileSync(process.execPath, ['scripts/build.mjs'], { cwd: project })
+  expect(readFileSync(join(project, 'dist', 'client', 'index.html'), 'utf8')).not.toContain(script)
+  expect(await readPage()).toBe(before)
+  expect(await readPage(`/${script}`)).not.toContain('<html')
+  await interrupt(command)
+  expect(readdirSync(join(project, 'dist', 'running'))).not.toContain(`${command.pid}`)
+})
 
 test.skipIf(process.platform !== 'linux')(
   'after an update, a start by hand replaces the running Kestova, unless its player has unsaved work',

@@ -4,14 +4,14 @@ import { join, relative } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { MessageChannel, type MessagePort, Worker } from 'node:worker_threads'
+import { buildFolder, isBuilt } from './build-folder.ts'
 
 const project = fileURLToPath(new URL('../..', import.meta.url))
-const builtPrograms = join(project, 'dist', 'program')
 
 /** Where the build has put a TypeScript file of this program; undefined when this process itself runs from source. */
 function builtFile(script: string): string | undefined {
-  const built = join(builtPrograms, relative(project, script).replace(/\.ts$/, '.js'))
-  return process.argv[1]?.startsWith(builtPrograms) && existsSync(built) ? built : undefined
+  const built = join(buildFolder, 'program', relative(project, script).replace(/\.ts$/, '.js'))
+  return isBuilt && existsSync(built) ? built : undefined
 }
 
 /** How to run a file of this program as a child process. */

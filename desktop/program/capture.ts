@@ -19,6 +19,7 @@ import { createFeedPosts } from '../library/cloud/feed-posts.ts'
 import type { RecorderPackage } from '../platform/game-platform.ts'
 import { createLocalPlatform } from '../platform/local-platform.ts'
 import { locateSidecar, type SidecarName } from '../platform/sidecar-process.ts'
+import { buildFolder } from '../processes/build-folder.ts'
 import { startService } from '../shell/start/start-service.ts'
 import type { CameraPart } from './camera.ts'
 import { createClipIntake } from './clip-intake.ts'
@@ -200,7 +201,7 @@ export function createCapturePart(
     overlay = await startService('[overlay] failed to start overlay service', () =>
       startOverlayService({
         packages: platform.packages,
-        bannerPage: join(project, 'dist', 'client', 'pages', 'banner.html'),
+        bannerPage: join(buildFolder, 'client', 'pages', 'banner.html'),
         tempFolder: temp,
         ffmpegPath,
         developerTools: flags.developerTools,

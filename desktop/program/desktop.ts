@@ -1,7 +1,8 @@
 import { reportEnd } from './log.ts' // first, as it copies to a file whatever the modules below print
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { ownVersion } from '../../shared/version.ts'
 import { hasDesktopCapture } from '../platform/desktop-capture-by-system.ts'
+import { buildFolder } from '../processes/build-folder.ts'
 import { createDesktopRuntime } from '../runtime/desktop-runtime.ts'
 import { readBuildFlags } from '../shell/start/build-flags.ts'
 import { allowedOriginsOf, readConfiguration } from '../shell/start/configuration.ts'
@@ -13,7 +14,7 @@ import { allowedOriginsOf, readConfiguration } from '../shell/start/configuratio
 
 const applicationFolder = join(import.meta.dirname, '..')
 const packaged = !process.argv[1]?.endsWith('.ts')
-/** Holds the program's sources and its built client. */
+/** Holds the program's sources. */
 export const project = join(applicationFolder, '..')
 /** Starts Kestova with all that it needs; this process alone would have no local service. */
 export const startCommand = [process.execPath, join(project, 'scripts', 'start.mjs')]
@@ -26,7 +27,7 @@ export const runtime = await createDesktopRuntime({
   version: ownVersion,
   packaged,
   applicationFolder,
-  client: devServer ? { devServer } : { folder: join(project, 'dist', 'client') },
+  client: devServer ? { devServer } : { folder: join(buildFolder, 'client') },
   allowedOrigins: allowedOriginsOf(configuration),
   build,
   hasDesktopCapture,
@@ -40,6 +41,9 @@ const isOnly = await runtime.instance.claim().catch(async (error: unknown) => {
 })
 if (!isOnly) {
   // The running instance has taken over the link that this start was given. Its files must not be touched from here.
-  console.log('Kestova was running already and has been asked to show its window.')
+  const other = runtime.instance.runningFrom()
+  const from = other && other !== applicationFolder ? `, from ${dirname(other)},` : ''
+  console.log(`Kestova was running already${from} and has been asked to show its window.`)
+  if (from) console.log('Quit that one first to start this one.')
   process.exit(0)
 }

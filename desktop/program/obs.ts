@@ -43,7 +43,7 @@ export function createObsPart({ runtime, settings, texts, mainWindow }: Host) {
       const { recording, streaming } = source.status()
       return recording && streaming && settings.get('autoClipPauseDuringVod')
     },
-    start: () => startService('[obs] the streaming program cannot be followed', source.start),
+    start: () => startService('[obs] failed to start the OBS bridge', source.start),
     stops: { obs: source.stop },
     handlers: { obs: createObsHandlers({ bridge: source, credentials, settings }) },
   }

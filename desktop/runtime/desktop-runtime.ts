@@ -168,7 +168,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
   }
 
   const questions = createQuestions(pages, windows)
-  const single = createSingleInstance(folders.userData, startArguments)
+  const single = createSingleInstance(folders.userData, startArguments, applicationFolder)
 
   return {
     app: {

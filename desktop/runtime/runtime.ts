@@ -83,6 +83,8 @@ export interface SingleInstance {
    * instance can be told from another, such as in a folder that cannot be written.
    */
   claim(): Promise<boolean>
+  /** The application folder of the other instance, if that has told it. */
+  runningFrom(): string | undefined
   release(): void
   onSecondStart(listener: (startArguments: readonly string[]) => void): Unsubscribe
 }
@@ -261,7 +263,7 @@ export interface Secrets {
   /** Whether this machine can encrypt for the signed-in user. */
   isAvailable(): boolean
   encrypt(text: string): Uint8Array
-  /** Undefined while the key isn't loaded. Throws for data that were changed. */
+  /** Undefined while the keyring is locked. Throws for data that were changed, or whose key has gone. */
   decrypt(data: Uint8Array): string | undefined
 }
 

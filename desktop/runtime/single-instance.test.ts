@@ -10,9 +10,11 @@ const newFolder = () => newTempFolder('instance')
 
 test('a second start hands its arguments over, also when nobody listens yet', async () => {
   const folder = newFolder()
-  const first = createSingleInstance(folder, [])
+  const first = createSingleInstance(folder, [], '/my games/kestova')
   expect(await first.claim()).toBe(true)
-  expect(await createSingleInstance(folder, ['kestova-desktop://clips']).claim()).toBe(false)
+  const second = createSingleInstance(folder, ['kestova-desktop://clips'])
+  expect(await second.claim()).toBe(false)
+  expect(second.runningFrom()).toBe(process.platform === 'win32' ? undefined : '/my games/kestova')
 
   const heard = vi.fn<(startArguments: readonly string[]) => void>()
   first.onSecondStart(heard)

@@ -49,14 +49,19 @@ async function firstLine(socket: Socket) {
 }
 
 /** One running program for each user-data folder: the first start listens on a socket there, later ones call it. */
-export function createSingleInstance(userData: string, startArguments: readonly string[]): SingleInstance {
+export function createSingleInstance(
+  userData: string,
+  startArguments: readonly string[],
+  ownFolder = '',
+): SingleInstance {
   const { path, isFile } = socketPlace(userData)
-  const self = randomUUID()
+  const self = `${randomUUID()} ${ownFolder}`
   const listeners = new Set<(startArguments: readonly string[]) => void>()
   /** Starts that came before anyone listened. */
   const early: (readonly string[])[] = []
   let server: Server | undefined
   let endLetters: (() => void) | undefined
+  let runningFrom: string | undefined
 
   function hear(given: readonly string[]) {
     if (listeners.size === 0) early.push(given)
@@ -104,6 +109,7 @@ export function createSingleInstance(userData: string, startArguments: readonly 
     }
     socket.write(`${JSON.stringify({ from: self, startArguments } satisfies Greeting)}\n`)
     const first = await firstLine(socket).catch(() => 'one that is too busy to answer')
+    runningFrom = /^[\da-f-]{36} (.+)$/.exec(first)?.[1]
     socket.destroy()
     return first
   }
@@ -145,6 +151,7 @@ export function createSingleInstance(userData: string, startArguments: readonly 
       if (isOnly) endLetters = readLetters(userData, hear)
       return isOnly
     },
+    runningFrom: () => runningFrom,
     release,
     onSecondStart(listener) {
       listeners.add(listener)

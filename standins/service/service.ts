@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { isIP, type AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
+import { buildFolder } from '../../desktop/processes/build-folder.ts'
 import { createControls, type Controls } from './controls.ts'
 import { createStore } from './data/store.ts'
 import { writeWhole } from './data/table.ts'
@@ -91,7 +92,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
       tokenSeconds: options.tokenSeconds ?? HOUR_SECONDS,
       newAccountsHaveProfile: options.newAccountsHaveProfile ?? false,
       siteOrigins: options.siteOrigins ?? [],
-      clientFolder: options.clientFolder ?? join(PROJECT, 'dist', 'client'),
+      clientFolder: options.clientFolder ?? join(buildFolder, 'client'),
     },
     now,
     folder,

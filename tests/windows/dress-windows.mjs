@@ -1,7 +1,7 @@
 // Run by Node for Windows: changes the windows of other processes as the program does with its browser's, and prints
 // the result. With the argument "small", does so with a small window alone.
 import { spawn } from 'node:child_process'
-import { readdirSync, statSync } from 'node:fs'
+import { readdirSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -9,10 +9,7 @@ import { fileURLToPath, pathToFileURL } from 'node:url'
 
 const koffi = createRequire(join(process.cwd(), 'package.json'))('koffi')
 const built = join(process.cwd(), 'dist', 'program', 'shared')
-const timeOf = (name) => statSync(join(built, name)).mtimeMs
-const [side] = readdirSync(built)
-  .filter((name) => name.startsWith('win32-desktop'))
-  .toSorted((a, b) => timeOf(b) - timeOf(a)) // those of earlier builds stay for a while
+const side = readdirSync(built).find((name) => name.startsWith('win32-desktop'))
 const { openDesktop } = await import(pathToFileURL(join(built, side)).href)
 const { windows, frames } = await openDesktop()
 

@@ -17,6 +17,7 @@ test('after a failed installation, the dialog speaks of a download only while th
   const dialog = page.getByRole('dialog')
   tell('onState', { status: 'error', ...failed })
   await expect.element(dialog.getByRole('alert')).toBeVisible()
+  await expect.element(dialog).toHaveTextContent('has to be downloaded again')
   await expect.element(dialog).not.toHaveTextContent('Downloading')
 
   tell('onState', { status: 'downloading', version: '2.0', percent: 40, ...failed })

@@ -21,6 +21,7 @@ test.runIf(process.platform !== 'win32')(
     expect(() => other.decrypt(data)).toThrow('authenticate')
     data[data.length - 1] = (data.at(-1) ?? 0) ^ 1
     expect(() => createSecrets({ keyFile }).decrypt(data)).toThrow('authenticate')
+    expect(() => createSecrets({ keyFile }).decrypt(Buffer.from('of another kind'))).toThrow('no key')
   },
 )
 

@@ -119,7 +119,8 @@ export function createSecrets({ keyFile, userEncryption, isOff = false }: Secret
     decrypt(data) {
       if (isOff) return undefined
       const key = data[0] === file.mark ? keyOfFile({ mayMakeKey: false }) : keys.get(data[0] ?? 0)
-      if (!key) return undefined
+      if (!key && data[0] === KEYRING_MARK) return undefined
+      if (!key) throw new Error('there is no key for it')
       const [iv, tag, text] = [
         data.subarray(1, 1 + IV_BYTES),
         data.subarray(1 + IV_BYTES, 1 + IV_BYTES + TAG_BYTES),

@@ -1,1 +1,0 @@
-export function deleteReplaced(folder: string, begunMs: number): void
