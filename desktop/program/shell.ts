@@ -42,6 +42,7 @@ export function createShellPart(
   mainWindow.onPageLeft(links.pageLeft)
 
   const runningWork = createRunningWork()
+  mainWindow.onPageLeft(() => runningWork.setPosting(false))
   const farewell = createFarewell({
     mainWindow,
     ask: () => bridge.send(windowControls.onEnd, undefined),
@@ -99,6 +100,7 @@ export function createShellPart(
     handlers: shellHandlers({
       mainWindow,
       farewell,
+      runningWork,
       elevation,
       elevationBlock: following.gameWatch.elevationBlock,
       captureActions,

@@ -5,6 +5,7 @@ import type { Elevation } from './start/elevation.ts'
 import type { CaptureActionRelay } from './telemetry/capture-action-relay.ts'
 import type { Farewell } from './window/farewell.ts'
 import type { MainWindow } from './window/main-window.ts'
+import type { RunningWork } from './window/running-work.ts'
 
 /** The small families that belong to the shell itself. */
 export interface ShellHandlers {
@@ -16,12 +17,14 @@ export interface ShellHandlers {
 export function shellHandlers({
   mainWindow,
   farewell,
+  runningWork,
   elevation,
   elevationBlock,
   captureActions,
 }: {
   mainWindow: MainWindow
   farewell: Farewell
+  runningWork: RunningWork
   elevation: Elevation
   elevationBlock: () => ElevationBlock
   captureActions: CaptureActionRelay
@@ -38,6 +41,7 @@ export function shellHandlers({
       },
       close: () => mainWindow.current?.askToClose(),
       answerEnd: farewell.answer,
+      setPosting: runningWork.setPosting,
       isMaximized: () => mainWindow.current?.isMaximized ?? false,
     },
 

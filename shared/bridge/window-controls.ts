@@ -1,10 +1,7 @@
 import { event, request } from './define.ts'
 
-/**
- * "asking" means that the player is asked first; "staying" or one of the others then tells what they have decided.
- * "posting" is "go", but a post is still on its way.
- */
-export type EndAnswer = 'go' | 'posting' | 'asking' | 'staying'
+/** "asking" means that the player is asked first; one of the others then tells what they have decided. */
+export type EndAnswer = 'go' | 'asking' | 'staying'
 
 export const windowControls = {
   minimize: request<() => void>('window:minimize'),
@@ -17,6 +14,8 @@ export const windowControls = {
    */
   onEnd: event<void>('window:end'),
   answerEnd: request<(answer: EndAnswer) => void>('window:answer-end'),
+  /** Whether the page has a post on its way, which the end of Kestova would cut off. */
+  setPosting: request<(isPosting: boolean) => void>('window:set-posting'),
   isMaximized: request<() => boolean>('window:is-maximized'),
   onMaximizeChange: event<boolean>('window:maximize-changed'),
   /** True when the window gained the focus, false when it was hidden. */

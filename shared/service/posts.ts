@@ -96,7 +96,6 @@ interface PostStats {
   readonly likeCount: number
 }
 
-/** A file of the player's device. The service works out everything else. */
 /** What is said of a clip or screenshot that comes straight from the player's computer. */
 interface PostDetails extends Omit<ClipPostFields, 'noGame'> {
   readonly eventCategory?: string | undefined

@@ -6,7 +6,6 @@ import { createMediaSuspender } from '../desktop/media-suspender.ts'
 import { installMouseBack } from '../navigation/back-dismiss.ts'
 import { leaveDrafts, mustAsk } from '../navigation/draft-guard.ts'
 import { INTEGRATION_RETURNED, INTEGRATION_RETURN_PATH, splitTarget } from '../navigation/integration-return.ts'
-import { isSending } from '../navigation/sending.ts'
 import { quietLinks } from '../navigation/quiet-links.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 import { offerSignInAnew } from '../session/sign-in-offer.ts'
@@ -35,7 +34,7 @@ export default function desktop({ router }: AppContext) {
     void leaveDrafts(
       () => {
         leaveField()
-        setTimeout(() => windowControls.answerEnd(isSending() ? 'posting' : 'go')) // after the field has saved its text
+        setTimeout(() => windowControls.answerEnd('go')) // after the field has saved its text
       },
       () => windowControls.answerEnd('staying'),
     )

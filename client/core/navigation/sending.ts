@@ -1,13 +1,18 @@
+import { getBridge } from '../build.ts'
+
 let running = 0
 
-/** For what players send away and would miss: before Kestova ends, it asks about that. */
+function change(by: 1 | -1) {
+  running += by
+  void getBridge()?.windowControls.setPosting(running > 0)
+}
+
+/** For posts on their way: before Kestova ends, it asks about them. */
 export async function whileSending<Result>(sending: Promise<Result>): Promise<Result> {
-  running += 1
+  change(1)
   try {
     return await sending
   } finally {
-    running -= 1
+    change(-1)
   }
 }
-
-export const isSending = () => running > 0

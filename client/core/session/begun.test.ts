@@ -24,7 +24,16 @@ function open(userId: string) {
   return {
     left: begun.take,
     giveUp: begun.forget,
-    id: begun.requestKey,
+    /** Answers the key with which the draft was posted. */
+    async post(isMade = true) {
+      let key = ''
+      const send = async (requestKey: string) => {
+        key = requestKey
+        if (!isMade) throw new Error('the service is down')
+      }
+      await begun.post(send).catch(() => {})
+      return key
+    },
     close: () => scope.stop(),
     async write(name: string) {
       fields.games[0]!.name = name
@@ -82,7 +91,7 @@ test('a draft that is open in two tabs is one until it is changed, and neither t
   await first.write('Saltmere')
   const second = open('ann')
   await second.write(second.left()!.games[0]!.name)
-  expect(second.id()).toBe(first.id())
+  expect(await second.post(false)).toBe(await first.post(false))
 
   await tell(second.giveUp)
   expect(open('ann').left()).toEqual(games('Saltmere'))
@@ -95,11 +104,19 @@ test('what is written after another tab has posted the draft is another one', as
   const [first, second] = [open('ann'), open('ann')]
   await first.write('Saltmere')
   await second.write(second.left()!.games[0]!.name)
-  const id = first.id()
-  await tell(first.close)
-  expect(second.id()).toBe(id)
+  let key = ''
+  await tell(async () => (key = await first.post()))
   await second.write('Saltmere and more')
-  expect(second.id()).not.toBe(id)
+  expect(await second.post()).not.toBe(key)
+})
+
+test('a draft that another tab could not post, and has emptied, is still kept here', async () => {
+  const [first, second] = [open('ann'), open('ann')]
+  await first.write('Saltmere')
+  await second.write(second.left()!.games[0]!.name)
+  await first.post(false)
+  await tell(() => first.write(''))
+  expect(open('ann').left()).toEqual(games('Saltmere'))
 })
 
 const keepAsBefore = (thing: string, userId: string, content: object) =>

@@ -26,18 +26,16 @@ export function useBegun<Content extends object>(
   let place: DraftPlace | undefined
   /** The contents that were last stored or given up, as text. */
   let settled: string | undefined
-  let isSent = false
   /** Another tab has posted this draft. What is written here from now on is another one. */
   let isPosted = false
 
   const textNow = () => JSON.stringify(read())
   const ownPlace = () => (place ??= { userId, thing: toValue(thing), id: crypto.randomUUID() })
 
-  /** What was posted is gone for all tabs; what was only emptied stays with those that still show it. */
+  /** Other tabs that still show the draft keep it. */
   function end() {
-    if (place && isPlayerHere) (isSent ? forgetDraft : writeDraft)(place)
+    if (place && isPlayerHere) writeDraft(place)
     place = undefined
-    isSent = false
   }
   function keep() {
     const content = read()
@@ -94,16 +92,23 @@ export function useBegun<Content extends object>(
     /** For a draft that the player has given up. */
     forget() {
       settled = textNow()
-      isSent = false
       end()
     },
     /**
-     * For the request that posts the draft. It is the same in all tabs that show the draft, and after a restart, so that
-     * the service makes one thing of it.
+     * Posts the draft, which is then gone for all tabs. The request's key is the same in all that show the draft, and
+     * after a restart, so that the service makes one thing of it.
      */
-    requestKey() {
-      isSent = true
-      return ownPlace().id
+    async post<Answer>(send: (requestKey: string) => Promise<Answer>): Promise<Answer> {
+      const sent = ownPlace()
+      const text = textNow()
+      const answer = await send(sent.id)
+      forgetDraft(sent)
+      if (place === sent) {
+        place = undefined
+        settled = text
+        keep() // what was written meanwhile
+      }
+      return answer
     },
   }
 }

@@ -2,7 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
-import { fakeService } from '../../test/fakes.ts'
+import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import { useOutbox } from './outbox.ts'
 
 const draft = { caption: 'Look at this' }
@@ -23,6 +23,13 @@ function openTab(userId = 'ada') {
 const outgoing = (publish: () => Promise<{ status: string; post?: { postId: string } }>) =>
   ({ id: 'draft-1', form: 'flow', draft, clipCount: 1, publish }) as const
 
+test('the program is told of a post on its way, as it asks about that before it ends', async () => {
+  const setPosting = vi.fn<(isPosting: boolean) => void>()
+  fakeBridge({ windowControls: { setPosting } })
+  await openTab().outbox.send(outgoing(async () => ({ status: 'ok' })))
+  expect(setPosting.mock.calls).toEqual([[true], [false]])
+})
+
 test('a post whose page ends on the way waits there, and another player does not see it', async () => {
   const { outbox } = openTab()
   void outbox.send({ ...outgoing(() => new Promise(() => {})), id: 'cut off' })
@@ -31,6 +38,15 @@ test('a post whose page ends on the way waits there, and another player does not
   const other = openTab('grace')
   await flushPromises()
   expect(other.recalled).toEqual([])
+})
+
+test('a post that nobody could show again for a month, as its capture is gone, is forgotten', async () => {
+  const { outbox } = openTab()
+  await outbox.send(outgoing(async () => ({ status: 'error' })))
+  vi.useFakeTimers({ now: Date.now() + 31 * 24 * 60 * 60_000 })
+  const later = openTab()
+  await flushPromises()
+  expect(later.recalled).toEqual([])
 })
 
 test('two tabs send one post once, and neither shows it as unsent while the other sends it', async () => {

@@ -7,6 +7,7 @@ import { watchPlayer } from '../../core/service/http.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { storedList } from '../../core/stored-list.ts'
+import { KEPT_DAYS } from './post-once.ts'
 import type { Post } from './post.ts'
 import { onPostDeleted, usePostsApi } from './posts-api.ts'
 
@@ -33,6 +34,8 @@ interface KeptPost<Written extends Draft = Draft> {
   readonly id: string
   readonly form: PostForm
   readonly draft: Written
+  /** In epoch milliseconds. */
+  readonly keptAt?: number
 }
 
 /** The answer to a try. */
@@ -50,25 +53,34 @@ interface OutgoingPost<Written extends Draft, Answer extends PostAnswer> extends
 }
 
 const READ_AGAIN_MS = 3000
+const KEPT_MS = KEPT_DAYS * 24 * 60 * 60_000
+
+const placeOf = (userId: string) => `kestova.outbox.${userId}`
+
+/** They don't wait for ever: the capture that a post shows may have been deleted. */
+const isTooOld = ({ keptAt = Infinity }: KeptPost) => Date.now() - keptAt > KEPT_MS
 
 /** The unsent posts of one player. */
 function keptPostsOf(userId: string) {
-  const place = `kestova.outbox.${userId}`
-  const posts = storedList<KeptPost>(place, ({ draft }) => typeof draft?.caption === 'string')
+  const posts = storedList<KeptPost>(
+    placeOf(userId),
+    (post) => typeof post.draft?.caption === 'string' && !isTooOld(post),
+  )
+  const keep = (post: KeptPost) => posts.keep({ ...post, keptAt: Date.now() })
   const has = (id: string) => posts.list().some((each) => each.id === id)
 
   /** Earlier versions kept the posts of two forms in places of their own. */
   function takeOver<Former extends { id: string }>(formerPlace: string, postOf: (former: Former) => KeptPost) {
     const former = storedList<Former>(`kestova.${formerPlace}.${userId}`, () => true)
     for (const each of former.list().toReversed()) {
-      posts.keep(postOf(each))
+      keep(postOf(each))
       if (has(each.id)) former.forget(each.id)
     }
   }
   takeOver<KeptPost>('unsent-posts', ({ id, draft }) => ({ id, form: 'flow', draft }))
   takeOver<Draft & { id: string }>('failed-posts', ({ id, ...draft }) => ({ id, form: 'capture', draft }))
 
-  return { ...posts, place, has }
+  return { ...posts, keep, has }
 }
 
 /** One tab after another. */
@@ -82,7 +94,8 @@ const inTurn = <Result>(id: string, task: () => Promise<Result>): Promise<Result
 export const useOutbox = defineStore('outbox', () => {
   const account = useAuthenticationStore()
   const { getPostById } = usePostsApi()
-  const keptPosts = () => keptPostsOf(account.currentUser?.userId ?? '')
+  const currentUserId = () => account.currentUser?.userId ?? ''
+  const keptPosts = () => keptPostsOf(currentUserId())
   /** What the player has posted since the start, the newest first. Open feeds and libraries follow it. */
   const posted = shallowRef<readonly Post[]>([])
   onSessionEnd('outbox', () => (posted.value = []))
@@ -155,8 +168,7 @@ export const useOutbox = defineStore('outbox', () => {
     /** When another tab has sent a post or thrown it away, `hear` is told which ones are left. */
     onChangedElsewhere(hear: (isLeft: (id: string) => boolean) => void) {
       window.addEventListener('storage', ({ key }) => {
-        const { place, has } = keptPosts()
-        if (key === place) hear(has)
+        if (key === placeOf(currentUserId())) hear(keptPosts().has)
       })
     },
   }

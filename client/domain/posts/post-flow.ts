@@ -10,6 +10,7 @@ import {
   useCloudClipApi,
   withoutManifest,
 } from '../cloud/index.ts'
+import { isRealGameName } from '../games/game-names.ts'
 import { useContentCreateStore } from './content-create.ts'
 import { useOutbox } from './outbox.ts'
 import { postCloudClips } from './post-once.ts'
@@ -23,11 +24,16 @@ export interface PostDraft {
   readonly gameName: string | null
 }
 
+/** Clips of no game are kept under another name, which no post shows. */
+export function gameOfClip(clip: CloudClip): string | null {
+  const name = cloudClipGameName(clip)
+  return isRealGameName(name) ? name : null
+}
+
 /** The post's game. The player's choice counts, null for none, unless none of the clips is of that game any more. */
 export function gameOfPost(clips: readonly CloudClip[], chosen: string | null | undefined): string | null {
-  if (chosen === null || clips.some((clip) => cloudClipGameName(clip) === chosen)) return chosen ?? null
-  const [first] = clips
-  return (first && cloudClipGameName(first)) ?? null
+  const games = clips.map(gameOfClip)
+  return chosen === null || (chosen && games.includes(chosen)) ? chosen : (games[0] ?? null)
 }
 
 /** A post on its way, or one that did not get there: it waits until the player sends it again or throws it away. */

@@ -21,8 +21,8 @@ export interface PostedThing {
 }
 
 const RECENT_POSTS = 50
-/** An unsent post may wait for its player over a holiday. */
-const KEPT_DAYS = 30
+/** An unsent post may wait for its player over a holiday. After that, another try would make another post. */
+export const KEPT_DAYS = 30
 
 /** Nothing when they cannot be read. */
 async function recentOwnPosts(): Promise<readonly string[] | undefined> {

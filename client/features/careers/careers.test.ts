@@ -1,10 +1,13 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { expect, test } from 'vitest'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
 import JobPostingPage from './editor/JobPostingPage.vue'
 import { resumeProblem } from './resume.ts'
+
+beforeEach(() => void setActivePinia(createPinia()))
 
 test.each([
   ['Resume.PDF', 5_242_880, undefined],

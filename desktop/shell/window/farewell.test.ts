@@ -27,7 +27,6 @@ test.each([
   ['has nothing to lose', ['go'], ['asked', 'end']],
   ['asks its player, who gives the draft up', ['asking', 'go'], ['asked', 'window forward', 'end']],
   ['asks its player, who stays', ['asking', 'staying'], ['asked', 'window forward', 'stays']],
-  ['is posting something', ['posting'], ['asked', 'asked about posts', 'end']],
   ['hangs', [], ['asked', 'end']],
 ] as const)('a page that %s', async (_, answers, expected) => {
   const { happened, farewell, wish } = open()
@@ -44,13 +43,14 @@ test('without a page nobody is asked', async () => {
 })
 
 test.each([
-  [true, ['asked about uploads, captions', 'end']],
+  [true, ['asked about uploads, captions', 'asked', 'end']],
   [false, ['asked about uploads, captions', 'stays', 'window forward']],
-])('what is running is only given up when the player says so, asked once: %s', async (givesUp, expected) => {
-  const { happened, wish } = open({ isPageReady: false, running: ['uploads', 'captions'], givesUp })
+])('what is running is asked about once, before the page’s texts: %s', async (givesUp, expected) => {
+  const { happened, farewell, wish } = open({ running: ['uploads', 'captions'], givesUp })
   void wish('replaced wish')
   void wish()
   await vi.advanceTimersByTimeAsync(0)
+  await farewell.answer('go')
   expect(happened).toEqual(expected)
 })
 

@@ -6,8 +6,8 @@ import type { Work } from './running-work.ts'
 const ANSWER_MS = 1000
 
 /**
- * Asks the player before something ends Kestova, and with it what is not finished. The page asks about its texts, then the
- * host once about all that is still running.
+ * Asks the player before something ends Kestova, and with it what is not finished: first the host, once, about all that
+ * is running, then the page about its texts. So nobody gives up a text and then stays because of an upload.
  */
 export interface Farewell {
   /**
@@ -61,12 +61,16 @@ export function createFarewell({
     }
   }
 
-  async function proceed(work = running()) {
-    clearTimeout(patience)
-    if (!answerWish || isAsking) return // the player's answer counts for the newest wish
-    if (work.length === 0 || (await agrees(work))) return settle(true)
-    stay()
-    await mainWindow.bringForward()
+  async function begin() {
+    if (isAsking) return // the player's answer counts for the newest wish
+    const work = running()
+    if (work.length > 0 && !(await agrees(work))) {
+      stay()
+      return mainWindow.bringForward()
+    }
+    if (!mainWindow.isPageReady) return settle(true)
+    patience = setTimeout(settle, ANSWER_MS, true)
+    ask()
   }
 
   return {
@@ -74,18 +78,14 @@ export function createFarewell({
       settle(false)
       clearTimeout(patience)
       const answer = new Promise<boolean>((resolve) => (answerWish = resolve))
-      if (mainWindow.isPageReady) {
-        patience = setTimeout(() => void proceed(), ANSWER_MS)
-        ask()
-      } else void proceed()
+      void begin()
       return answer
     },
     async answer(answer) {
-      if (answer === 'go') return proceed()
-      if (answer === 'posting') return proceed([...new Set<Work>(['posts', ...running()])])
-      if (answer === 'staying') return stay()
       clearTimeout(patience)
-      await mainWindow.bringForward()
+      if (answer === 'go') settle(true)
+      else if (answer === 'staying') stay()
+      else await mainWindow.bringForward()
     },
   }
 }

@@ -26,6 +26,8 @@ const WORK = new Map<unknown, Work>([
 /** What players have asked for, and would have to ask for again if the program ended now. */
 export interface RunningWork {
   list(): readonly Work[]
+  /** Whether the page has a post on its way by itself. */
+  setPosting(isPosting: boolean): void
   /** Handlers that do the same, and are listed while they work. */
   listed<F extends Family>(family: F, handlers: Handlers<F>): Handlers<F>
 }
@@ -34,6 +36,7 @@ type Handler = (...args: unknown[]) => unknown
 
 export function createRunningWork(): RunningWork {
   const running = new Map<symbol, Work>()
+  const ofPage = Symbol('posts of the page')
 
   const listedAs =
     (work: Work, handler: Handler): Handler =>
@@ -49,6 +52,10 @@ export function createRunningWork(): RunningWork {
 
   return {
     list: () => [...new Set(running.values())],
+    setPosting(isPosting) {
+      if (isPosting) running.set(ofPage, 'posts')
+      else running.delete(ofPage)
+    },
     listed<F extends Family>(family: F, handlers: Handlers<F>) {
       const entries = Object.entries(handlers as Record<string, Handler>).map(([name, handler]) => {
         const work = WORK.get(family[name])

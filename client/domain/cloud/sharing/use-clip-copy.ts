@@ -14,6 +14,8 @@ export interface ClipToShare {
   /** Empty while the clip isn't in the cloud. */
   readonly cloudClipId?: string | null | undefined
   readonly clipTitle?: string | null | undefined
+  /** It isn't called a clip then. */
+  readonly isScreenshot?: boolean | undefined
   /** Puts the clip into the cloud, and tells the player itself when that fails. */
   readonly ensureCloud?: (() => Promise<string | null | undefined>) | undefined
 }

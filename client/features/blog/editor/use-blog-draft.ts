@@ -84,11 +84,8 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
       const words = { ...fields, title: fields.title.trim() }
       await (postId
         ? api.updateBlogPost(postId, { ...words, ...(coverImageFileName && { coverImageFileName }) })
-        : makeOnce(
-            `article ${begun.requestKey()}`,
-            { ...words, coverImageFileName },
-            api.createBlogPost,
-            api.updateBlogPost,
+        : begun.post((key) =>
+            makeOnce(`article ${key}`, { ...words, coverImageFileName }, api.createBlogPost, api.updateBlogPost),
           ))
       known.value = { ...fields }
       cover.value = undefined

@@ -74,6 +74,11 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     storage.value = answer.status === 'ok' ? answer.data : undefined
   }
 
+  watch(
+    () => draft.value?.upload?.failure?.status === STATUS_NO_ROOM,
+    (isFull) => isFull && refreshStorage(),
+  )
+
   function tellOversize(clip: LibraryClip): boolean {
     const isTooBig = clip.fileSize > MAX_POST_BYTES
     const isTooLong = (clip.durationSec ?? 0) > MAX_CLIP_SEC + LENGTH_TOLERANCE_SEC

@@ -1,5 +1,6 @@
 import { onScopeDispose, reactive } from 'vue'
 import type { UploadResult } from '../../../../shared/records/library.ts'
+import { STATUS_NO_ROOM } from '../cloud/cloud-actions.ts'
 import type { LocalCaptures } from '../disk/local-captures.ts'
 
 /** A clip's file that is being uploaded before its post is written. */
@@ -32,7 +33,9 @@ export function useStagedUploads(local: LocalCaptures) {
       Object.assign(upload, { state: 'staged', percent: 100, uploadId: answer.uploadId })
     } else {
       const { status = 0, message = '' } = answer ?? {}
-      if (running.has(upload)) console.warn('[captures] clip staging failed', status, message)
+      const isFull = status === STATUS_NO_ROOM
+      const what = isFull ? 'refused for want of storage; not falling back' : 'failed; falling back to direct upload'
+      if (running.has(upload)) console.warn(`[captures] clip staging ${what}`, status, message)
       Object.assign(upload, { state: 'failed', failure: { status, message } })
     }
     running.delete(upload)

@@ -70,7 +70,7 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
     const sent = { ...fields }
     await (jobId
       ? retryOnceWhenLost(() => updateJobPosting(jobId, changes))
-      : makeOnce(`job ${begun.requestKey()}`, posting, createJobPosting, updateJobPosting))
+      : begun.post((key) => makeOnce(`job ${key}`, posting, createJobPosting, updateJobPosting)))
     stored.value = sent
     toast.showSuccess(t(`pages.careers.mgmt.${jobId ? 'update' : 'create'}Success`))
     if (!isGone) void done()

@@ -49,11 +49,11 @@ test('an item can only be moved to an existing position', () => {
   ])
 })
 
-test('spellings of a game count once, and a single unknown length hides the total', () => {
+test('spellings of a game count once, a clip of no game names none, and a single unknown length hides the total', () => {
   const clips = [
     clip('a', { gameName: 'Rocket League', durationSec: 10 }),
     clip('b', { gameName: 'rocket-league', durationSec: 5 }),
-    clip('c'),
+    clip('c', { gameName: 'Kestova' }),
   ]
   expect(uniqueGameNames(clips)).toEqual(['Rocket League'])
   expect([totalDurationSec(clips.slice(0, 2)), totalDurationSec(clips)]).toEqual([15, undefined])

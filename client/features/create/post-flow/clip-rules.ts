@@ -5,9 +5,9 @@ import {
   canShareCloudClip,
   cloudClipDate,
   cloudClipDuration,
-  cloudClipGameName,
   type CloudClip,
 } from '../../../domain/cloud/index.ts'
+import { gameOfClip } from '../../../domain/posts/post-flow.ts'
 
 export const MAX_CLIPS = 5
 export const MAX_CAPTION_LENGTH = 500
@@ -46,7 +46,7 @@ export function moveItem<Item>(items: readonly Item[], from: number, to: number)
 
 /** The names of the games, each only once and in its first spelling. */
 export function uniqueGameNames(clips: readonly CloudClip[]): string[] {
-  const names = clips.flatMap((clip) => cloudClipGameName(clip) ?? [])
+  const names = clips.flatMap((clip) => gameOfClip(clip) ?? [])
   const keys = names.map(normalizeGameName)
   return names.filter((_, index) => keys.indexOf(keys[index] ?? '') === index)
 }

@@ -2,6 +2,7 @@ import { computed, ref, shallowReactive, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { productEvents } from '../../../core/analytics/product-events.ts'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
+import type { useBegun } from '../../../core/session/begun.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { Game } from '../../../domain/games/game.ts'
 import { ownPlaylistChanged } from '../../../domain/playlists/own-playlist-changes.ts'
@@ -23,10 +24,10 @@ import { usePlaylistCover } from './use-playlist-cover.ts'
 type Mutable<Type> = { -readonly [Key in keyof Type]: Type[Key] }
 
 /**
- * The draft of a new playlist, or of the one with this id. Nothing is stored until it is saved. By the `requestKey`, the
- * service recognises the draft when it is posted again.
+ * The draft of a new playlist, or of the one with this id. Nothing is stored until it is saved. `post` gives the request
+ * a key by which the service recognises the draft when it is posted again.
  */
-export function usePlaylistDraft(givenId: string | undefined, requestKey: () => string) {
+export function usePlaylistDraft(givenId: string | undefined, post: ReturnType<typeof useBegun>['post']) {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const api = usePlaylistApi()
@@ -82,8 +83,10 @@ export function usePlaylistDraft(givenId: string | undefined, requestKey: () => 
     isPrivate: draft.isPrivate,
   })
 
+  const send = (requestKey: string) => retryOnceWhenLost(() => api.createPlaylist(words(), requestKey))
+
   async function create() {
-    const made = await retryOnceWhenLost(() => api.createPlaylist(words(), newKey ?? requestKey()))
+    const made = await (newKey ? send(newKey) : post(send))
     // An earlier attempt may have created it with other texts. They are updated next.
     stored.value = draftOf(made)
     playlistId.value = made.playlistId
