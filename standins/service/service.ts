@@ -10,6 +10,7 @@ import { writeWhole } from './data/table.ts'
 import { drain } from './http/body.ts'
 import { Refusal, notFound } from './http/refusal.ts'
 import { createRouter, route, sendJson, type Router } from './http/router.ts'
+import { checkEarlierMedia } from './media/check-earlier.ts'
 import { createClipMedia } from './media/clip-media.ts'
 import { createMediaTurns } from './media/fair-turns.ts'
 import { createFiles } from './media/files.ts'
@@ -141,11 +142,8 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
     traffic.note(response.statusCode, performance.now() - start)
   }
 
-  if (options.films ?? true) {
-    films.makeAll().catch((error) => {
-      if (!wasStopped(error)) console.warn('[service] the sample films could not be made:', error.message)
-    })
-  }
+  checkEarlierMedia(service).catch(warnUnlessStopped('the media of earlier versions could not be checked'))
+  if (options.films ?? true) films.makeAll().catch(warnUnlessStopped('the sample films could not be made'))
 
   return {
     url,
@@ -161,6 +159,10 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
       rmSync(running, { force: true })
     },
   }
+}
+
+const warnUnlessStopped = (what: string) => (error: Error) => {
+  if (!wasStopped(error)) console.warn(`[service] ${what}:`, error.message)
 }
 
 /** Answers 503 until everything is loaded. */

@@ -25,3 +25,12 @@ test.each([
   vi.stubGlobal('innerHeight', 600)
   expect(placeAnchoredMenu(anchor, size)).toEqual(place)
 })
+
+test('a menu above its trigger stays below the title bar', () => {
+  vi.stubGlobal('visualViewport', null)
+  vi.stubGlobal('innerHeight', 600)
+  const { style } = document.documentElement
+  style.setProperty('--app-topbar-height', '44px')
+  expect(placeAnchoredMenu(button(400, 500), { width: 200, height: 900 })).toMatchObject({ y: 52, maxHeight: 344 })
+  style.removeProperty('--app-topbar-height')
+})

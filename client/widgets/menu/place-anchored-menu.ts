@@ -18,6 +18,9 @@ export interface MenuPosition {
   readonly maxHeight: number
 }
 
+/** The height of the window's title bar, which covers menus; 0 in browsers. */
+const titleBarPx = () => Number.parseFloat(document.documentElement.style.getPropertyValue('--app-topbar-height')) || 0
+
 /**
  * Puts the menu below the trigger if it fits there or there is more room than above, otherwise above. It always stays
  * inside the visible part of the page.
@@ -26,17 +29,17 @@ export function placeAnchoredMenu(anchor: Edges, { width, height, align = 'end',
   const at = toPageRect(anchor)
   const bounds = visibleViewportRect()
 
+  const highest = Math.max(bounds.top, titleBarPx()) + MARGIN_PX
   const leftmost = bounds.left + MARGIN_PX
   const rightmost = Math.max(leftmost, bounds.right - width - MARGIN_PX)
   if (besidePx !== undefined) {
-    const y = Math.max(bounds.top + MARGIN_PX, at.bottom - height)
+    const y = Math.max(highest, at.bottom - height)
     return { x: Math.min(at.right + besidePx, rightmost), y, maxHeight: bounds.bottom - y - MARGIN_PX }
   }
   const x = Math.min(Math.max(align === 'end' ? at.right - width : at.left, leftmost), rightmost)
 
   const below = at.bottom + GAP_PX
   const roomBelow = bounds.bottom - below - MARGIN_PX
-  const highest = bounds.top + MARGIN_PX
   const roomAbove = at.top - GAP_PX - highest
   if (height <= roomBelow || roomBelow >= roomAbove) return { x, y: below, maxHeight: Math.max(0, roomBelow) }
 

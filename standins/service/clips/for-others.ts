@@ -6,12 +6,16 @@ import type { CloudClip } from './records.ts'
  * same, byte by byte, because the desktop recognises it by its hash. Refuses clips that are too large for this.
  */
 export async function clipForOthers(
-  { clips, files, shownMedia }: Pick<Service, 'clips' | 'files' | 'shownMedia'>,
+  { clips, files, shownMedia, uploads }: Pick<Service, 'clips' | 'files' | 'shownMedia' | 'uploads'>,
   clip: CloudClip,
 ): Promise<CloudClip> {
-  const { file, ownerId, poster } = clip
-  const copy = clip.copy?.of === file ? clip.copy.file : await shownMedia.copyOf(ownerId, file)
-  if (clip.copy?.of !== file) clips.change(clip, { copy: { of: file, file: copy } })
+  const { file, ownerId, poster, copy: known } = clip
+  const isGood = known?.isChecked && known.of === file
+  const copy = isGood ? known.file : await shownMedia.copyOf(ownerId, file)
+  if (!isGood) {
+    clips.change(clip, { copy: { of: file, file: copy, isChecked: true } })
+    if (known) await uploads.discard({ copy: known })
+  }
   if (copy === file) return clip
   return {
     ...clip,

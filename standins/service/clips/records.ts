@@ -9,8 +9,11 @@ export interface CloudClip {
   file: string
   poster?: string | undefined
   filmstrip?: string | undefined
-  /** The file that others get instead of `of`. If `of` has no private data, it is the same file. */
-  copy?: { of: string; file: string } | undefined
+  /**
+   * The file that others get instead of `of`. If `of` has no private data, it is the same file. Earlier versions checked
+   * less, so it only counts with `isChecked`.
+   */
+  copy?: { of: string; file: string; isChecked?: boolean } | undefined
   title?: string | undefined
   gameName?: string | undefined
   ugc?: Experience | undefined

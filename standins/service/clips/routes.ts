@@ -145,15 +145,20 @@ export function clipRoutes(service: Service): Route[] {
   }
 
   async function addPoster(clip: CloudClip) {
-    const poster = await clipMedia.poster(clip.file).catch(() => undefined) // an unreadable video has no preview
+    const poster = await clipMedia.poster(clip.ownerId, clip.file).catch(() => undefined) // an unreadable video has no preview
     if (poster) clips.change(clip, { poster })
   }
 
-  async function trim(source: CloudClip, part: CloudClip, start: number, end: number) {
+  async function trim(player: Player, source: CloudClip, part: CloudClip, start: number, end: number) {
+    const made: Partial<CloudClip> = {}
     try {
-      const file = await clipMedia.cut(source.file, start, end)
-      const facts = { sizeBytes: (await files.sizeOf(file)) ?? 0, contentHash: await files.hashOf(file) }
-      clips.change(part, { file, ...facts, poster: await clipMedia.poster(file), status: 'READY' })
+      const file = await clipMedia.cut(player.userId, source.file, start, end)
+      made.file = file
+      const sizeBytes = (await files.sizeOf(file)) ?? 0
+      // Until now, the part counted as much as the whole clip. It may be larger.
+      uploads.refuseFull(player, { sizeBytes: sizeBytes - part.sizeBytes, companions: [] })
+      const [contentHash, poster] = [await files.hashOf(file), await clipMedia.poster(player.userId, file)]
+      clips.change(part, { file, sizeBytes, contentHash, poster, status: 'READY' })
     } catch (error) {
       console.warn('[service] a clip could not be trimmed:', messageOf(error))
       clips.change(part, { status: 'FAILED' })
@@ -164,6 +169,8 @@ export function clipRoutes(service: Service): Route[] {
         metadata: { sourceCloudClipId: source.cloudClipId },
       })
     }
+    // It stays if the part has it now. The player may have deleted that meanwhile.
+    await uploads.discard(made).catch((error) => console.warn('[service] a trimmed film is left over:', error.message))
   }
 
   const parts = new Map<string, CloudClip>()
@@ -276,7 +283,7 @@ export function clipRoutes(service: Service): Route[] {
       if (clip.mediaKind === 'IMAGE') throw notFound('film')
       if (!clip.filmstrip) {
         void clipMedia
-          .filmstrip(clip.file, clip.durationSec ?? 30)
+          .filmstrip(player.userId, clip.file, clip.durationSec ?? 30)
           .then((filmstrip) => clips.change(clip, { filmstrip }))
           .catch((error) => console.warn('[service] a filmstrip could not be made:', error.message))
       }
@@ -306,7 +313,7 @@ export function clipRoutes(service: Service): Route[] {
             companions: [],
           })
           parts.set(requestKey, added)
-          void trim(clip, added, startSeconds, endSeconds)
+          void trim(player, clip, added, startSeconds, endSeconds)
           return added
         })
         return reply(202, view(part))

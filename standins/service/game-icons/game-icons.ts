@@ -1,10 +1,11 @@
 import { createHash, randomUUID } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
 import { nameKeyOf } from '../../../shared/game-title.ts'
 import type { Store } from '../data/store.ts'
 import { isSameGame } from '../games/catalogue.ts'
 import type { Game } from '../games/records.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
-import type { Files } from '../media/files.ts'
+import { isSample, type Files } from '../media/files.ts'
 import type { Player } from '../people/records.ts'
 import type { GameIcon } from './records.ts'
 import { sampleGameIcons } from './samples.ts'
@@ -37,7 +38,7 @@ export function createGameIcons({ store, files, now }: { store: Store; files: Fi
   async function keepPicture(png: Buffer) {
     const file = `game-icons/${digestOf(png)}.png`
     await files.save(file, png)
-    return file
+    return { file, isDrawn: true }
   }
 
   /** The first picture that is sent becomes the game's icon. Later ones are only counted if they are the same. */
@@ -53,10 +54,10 @@ export function createGameIcons({ store, files, now }: { store: Store; files: Fi
       icons.change(icon.gameProcessIconId, { agreedByIds: [...agreedByIds] })
       return 'AGREED'
     }
-    const file = await keepPicture(await draw())
+    const picture = await keepPicture(await draw())
     if (iconNamed(gameName)) return offer(player, offered) // another player was quicker
     icons.put({
-      file,
+      ...picture,
       digest,
       gameProcessIconId: randomUUID(),
       displayName: gameName,
@@ -113,7 +114,16 @@ export function createGameIcons({ store, files, now }: { store: Store; files: Fi
     /** Sets a picture that staff have chosen. Players can't replace it. */
     async replace(id: string, png: Buffer) {
       iconWith(id)
-      icons.change(id, { file: await keepPicture(png), digest: digestOf(png), status: 'LOCKED', agreedByIds: [] })
+      icons.change(id, { ...(await keepPicture(png)), digest: digestOf(png), status: 'LOCKED', agreedByIds: [] })
+    },
+
+    /** The icons that earlier versions have stored as they were sent, and that players still see. */
+    notDrawn: () => icons.filter(({ isDrawn, file, status }) => !isDrawn && !isSample(file) && status !== 'REJECTED'),
+    async redraw({ gameProcessIconId, file }: GameIcon, draw: (sent: Buffer) => Promise<Buffer>) {
+      const picture = await keepPicture(await draw(await readFile(files.pathOf(file))))
+      // Staff may have set another picture meanwhile.
+      if (icons.get(gameProcessIconId)?.file === file) icons.change(gameProcessIconId, picture)
+      if (!icons.find((icon) => icon.file === file)) await files.remove(file)
     },
   }
 }

@@ -4,6 +4,8 @@ export interface GameIcon {
   displayName: string
   executable: string | null
   file: string
+  /** The file was made by `squarePngOf`. Earlier versions stored it as it was sent. */
+  isDrawn?: boolean
   /** The hash of the picture as it was sent, to recognise it under other names. */
   digest: string
   status: 'ACTIVE' | 'LOCKED' | 'REJECTED'

@@ -22,7 +22,7 @@ async function fileIn(form: FormData) {
 }
 
 export function gameIconRoutes({ files, gameIcons, people, shownMedia }: Service): Route[] {
-  const view = ({ file, digest: _digest, submittedById, agreedByIds, ...icon }: GameIcon) => ({
+  const view = ({ file, isDrawn: _isDrawn, digest: _digest, submittedById, agreedByIds, ...icon }: GameIcon) => ({
     ...icon,
     iconUrl: files.address(file),
     submittedByDisplayName: people.card(submittedById)?.displayName ?? null,

@@ -1,13 +1,31 @@
-import { dirname } from 'node:path'
+import { randomUUID } from 'node:crypto'
+import { rm } from 'node:fs/promises'
+import { dirname, extname, join } from 'node:path'
+import { moveFile } from '../../../desktop/files/move-file.ts'
 import { makeFolder } from '../data/table.ts'
 import type { FairTurns, MediaTurns } from './fair-turns.ts'
 import type { Files } from './files.ts'
 import type { MediaTool } from './media-tool.ts'
+import { MAX_CLIP_BYTES } from './uploads.ts'
 
 const STRIP_PICTURES = 12
-const POSTER_SECONDS = 60
+/** Of processor time, for one picture of a film, and for several. */
+const [POSTER_SECONDS, STRIP_SECONDS] = [60, 300]
 /** 640 pixels wide, and never much higher than a phone's screen: a film of 64 × 6400 would get a huge preview. */
 const POSTER_SIZE = 'scale=640:1440:force_original_aspect_ratio=decrease'
+
+/** Longer films have enough frames for a filmstrip that can be read without those before them. */
+const SHORT_FILM_SECONDS = 120
+
+/** Longer parts have a queue of their own, as few clips are longer. */
+const SHORT_CUT_SECONDS = 60
+/**
+ * How much processor time a part may take: a little to find its beginning, and this much for each of its seconds. A slow
+ * computer needs half of it for 4K with 60 frames a second.
+ */
+const [SEEK_SECONDS, SECONDS_PER_SECOND] = [60, 10]
+
+const CUT_ENCODING = '-c:v libx264 -preset veryfast -crf 23 -c:a aac -movflags +faststart'.split(' ')
 
 export type ClipMedia = ReturnType<typeof createClipMedia>
 
@@ -19,45 +37,58 @@ interface ClipMediaOptions {
   whenMade: (file: string) => Promise<void>
 }
 
-const ownerOf = (file: string) => /^uploads\/([^/]+)/.exec(file)?.[1] ?? file
+interface Making {
+  args: readonly string[]
+  /** Arguments about the source. */
+  before?: readonly string[]
+  line: FairTurns
+  seconds: number
+  bytes?: number
+}
 
-/** Makes other files from a clip. Each function returns the new file's name. */
+/**
+ * Makes other files from a clip. Each function returns the new file's name. The work counts as that of the player who
+ * has asked for it, whoever the clip is from.
+ */
 export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptions) {
   async function make(
+    playerId: string,
     source: string,
     ending: string,
-    args: readonly string[],
-    {
-      before = [],
-      line = turns.long,
-      ...limits
-    }: { before?: readonly string[]; line?: FairTurns; seconds?: number } = {},
+    { args, before = [], line, ...limits }: Making,
   ) {
     const name = source.startsWith('films/') ? `uploads/${source}` : source
     const file = name.replace(/\.\w+$/, ending)
-    makeFolder(dirname(files.pathOf(file)))
+    const path = files.pathOf(file)
+    const work = join(makeFolder(dirname(path)), `.${randomUUID()}${extname(path)}`)
     await whenMade(source)
-    await line.take(ownerOf(source), () =>
-      tool.run([...before, '-i', files.pathOf(source), ...args, files.pathOf(file)], limits),
-    )
+    try {
+      await line.take(playerId, () => tool.run([...before, '-i', files.pathOf(source), ...args, work], limits))
+      await moveFile(work, path)
+    } finally {
+      await rm(work, { force: true })
+    }
     return file
   }
 
   return {
-    poster: (source: string, second = 0) =>
-      make(source, `-${Math.round(second * 1000)}.jpg`, ['-frames:v', '1', '-vf', POSTER_SIZE], {
+    poster: (playerId: string, source: string, second = 0) =>
+      make(playerId, source, `-${Math.round(second * 1000)}.jpg`, {
         before: ['-ss', String(second)],
+        args: ['-frames:v', '1', '-vf', POSTER_SIZE],
         line: turns.films,
         seconds: POSTER_SECONDS,
       }),
     /** A picture with several frames side by side, spread evenly over the clip. */
-    filmstrip: (source: string, seconds: number) =>
-      make(source, '-strip.jpg', [
-        '-frames:v',
-        '1',
-        '-vf',
-        `fps=${STRIP_PICTURES / Math.max(seconds, 0.5)},scale=160:90,tile=${STRIP_PICTURES}x1`,
-      ]),
+    filmstrip(playerId: string, source: string, seconds: number) {
+      const steps = `fps=${STRIP_PICTURES / Math.max(seconds, 0.5)}:eof_action=pass,scale=160:90,tile=${STRIP_PICTURES}x1`
+      return make(playerId, source, '-strip.jpg', {
+        before: seconds > SHORT_FILM_SECONDS ? ['-skip_frame', 'nokey'] : [],
+        args: ['-frames:v', '1', '-vf', steps],
+        line: turns.cuts,
+        seconds: STRIP_SECONDS,
+      })
+    },
     /**
      * Gives `read` the sound as 16-bit samples of one channel. They are never stored, because a small file can contain
      * more of them than the disk can hold.
@@ -70,25 +101,13 @@ export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptio
       const output = ['-t', String(mostSeconds), '-ac', '1', '-ar', String(rate), '-f', 's16le', '-']
       return turns.long.take(playerId, () => tool.run(['-i', files.pathOf(source), ...output], { read }))
     },
-    cut: (source: string, start: number, end: number) =>
-      make(
-        source,
-        `-cut-${Math.round(start * 1000)}-${Math.round(end * 1000)}.mp4`,
-        [
-          '-t',
-          String(end - start),
-          '-c:v',
-          'libx264',
-          '-preset',
-          'veryfast',
-          '-crf',
-          '23',
-          '-c:a',
-          'aac',
-          '-movflags',
-          '+faststart',
-        ],
-        { before: ['-ss', String(start)] },
-      ),
+    cut: (playerId: string, source: string, start: number, end: number) =>
+      make(playerId, source, `-cut-${Math.round(start * 1000)}-${Math.round(end * 1000)}.mp4`, {
+        before: ['-ss', String(start)],
+        args: ['-t', String(end - start), ...CUT_ENCODING],
+        line: end - start > SHORT_CUT_SECONDS ? turns.long : turns.cuts,
+        seconds: SEEK_SECONDS + Math.ceil((end - start) * SECONDS_PER_SECOND),
+        bytes: MAX_CLIP_BYTES,
+      }),
   }
 }

@@ -15,6 +15,8 @@ export type MediaTurns = ReturnType<typeof createMediaTurns>
 export const createMediaTurns = () => ({
   pictures: createFairTurns(JOBS_AT_ONCE),
   films: createFairTurns(JOBS_AT_ONCE),
+  /** For filmstrips, and for parts of films that are as short as most clips. */
+  cuts: createFairTurns(JOBS_AT_ONCE),
   /** For work that may take many minutes. */
   long: createFairTurns(JOBS_AT_ONCE),
 })

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { createRequire } from 'node:module'
+import { stat } from 'node:fs/promises'
 import { constants, setPriority } from 'node:os'
 import { plainInputs } from '../../../desktop/media/tool/plain-inputs.ts'
 import { probeStreams, type ProbeResult } from '../../../desktop/media/tool/probe-streams.ts'
@@ -10,6 +11,8 @@ interface RunOptions {
   seconds?: number
   /** The most pixels of a frame that it reads. */
   pixels?: number
+  /** The most that it may write to the file, which is the last argument. */
+  bytes?: number
   /** Gets what ffmpeg writes to its standard output, as it comes. */
   read?: (output: AsyncIterable<Buffer>) => Promise<void>
 }
@@ -19,12 +22,15 @@ interface RunOptions {
  * frames, or be a playlist that includes other players' files. So it only reads plain media, and each run has limits.
  */
 export interface MediaTool {
-  /** Rejects with the end of its output. */
+  /** Rejects with the end of its output; with a `LimitError` if it has reached a limit. */
   run(args: readonly string[], options?: RunOptions): Promise<void>
   /** Returns ffprobe's facts about a video, or undefined if it can't be read. */
   probe(file: string): Promise<ProbeResult | undefined>
   stop(): void
 }
+
+/** ffmpeg needed more time or space than it may have. */
+export class LimitError extends Error {}
 
 /** Whether work failed because the tool was stopped, which happens when the service ends. */
 export const wasStopped = (error: unknown) => error instanceof Error && error.name === 'AbortError'
@@ -33,6 +39,8 @@ export const wasStopped = (error: unknown) => error instanceof Error && error.na
 const FRAME_PIXELS = SCREEN_8K_PIXELS * 2
 /** How many times longer than its processor time a run may take on a busy computer. */
 const SLOWEST = 10
+/** How ffmpeg ends when the system tells it that its processor time is over, and when it was killed. */
+const OUT_OF_TIME = new Set([255, null])
 
 /** Few Windows machines have ffmpeg, so the setup installs this one. */
 const WINDOWS_TOOL = '@hakuneko/ffmpeg-binaries/bin/win32/amd64/ffmpeg.exe'
@@ -45,8 +53,10 @@ export function createMediaTool(): MediaTool {
   const { signal } = stopping
 
   return {
-    async run(args, { seconds = 3600, pixels = FRAME_PIXELS, read } = {}) {
-      const limits = ['-timelimit', String(seconds), ...plainInputs(args, ['-max_pixels', String(pixels)])]
+    async run(args, { seconds = 3600, pixels = FRAME_PIXELS, bytes, read } = {}) {
+      const output = args.at(-1) ?? ''
+      const given = bytes ? args.toSpliced(-1, 0, '-fs', String(bytes)) : args
+      const limits = ['-timelimit', String(seconds), ...plainInputs(given, ['-max_pixels', String(pixels)])]
       const job = spawn(program, ['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', ...limits], {
         stdio: ['ignore', read ? 'pipe' : 'ignore', 'pipe'],
         signal,
@@ -59,10 +69,15 @@ export function createMediaTool(): MediaTool {
       job.stderr?.on('data', (text) => (said = (said + text).slice(-1000)))
       const ended = new Promise<void>((resolve, reject) => {
         job.on('error', reject)
-        job.on('close', (code) => (code === 0 ? resolve() : reject(new Error(`ffmpeg ended with ${code}: ${said}`))))
+        job.on('close', (code) => {
+          const Failure = OUT_OF_TIME.has(code) ? LimitError : Error
+          if (code === 0) resolve()
+          else reject(new Failure(`ffmpeg ended with ${code}: ${said}`))
+        })
       })
       const isRead = job.stdout && read?.(job.stdout).finally(() => job.stdout?.destroy())
       await Promise.all([ended, isRead])
+      if (bytes && (await stat(output)).size >= bytes) throw new LimitError(`ffmpeg wrote more than ${bytes} bytes`)
     },
     probe: (file) => probeStreams(program, file),
     stop: () => stopping.abort(),

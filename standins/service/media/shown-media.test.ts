@@ -12,7 +12,7 @@ import type { Session } from '../sign-in-as.ts'
 import { runTestService } from '../test-service.ts'
 import { createFairTurns, createMediaTurns } from './fair-turns.ts'
 import type { Files } from './files.ts'
-import { createMediaTool } from './media-tool.ts'
+import { createMediaTool, LimitError } from './media-tool.ts'
 import { createShownMedia } from './shown-media.ts'
 
 const service = runTestService()
@@ -189,4 +189,20 @@ test('a film that was sent as a photo is checked as a photo', async () => {
   const files = { pathOf: () => join(folder, 'film.mp4') } as Partial<Files> as Files
   const shownMedia = createShownMedia({ files, tool: createMediaTool(), turns: createMediaTurns() })
   await expect(shownMedia.copyOf('a', 'uploads/photo.heic')).rejects.toMatchObject({ code: 'UNSUPPORTED' })
+})
+
+test.each([
+  ['cannot be read', new Error('ffmpeg ended with 1: Invalid data found'), 'UNSUPPORTED'],
+  ['takes too long', new LimitError(), 'TOO_LARGE'],
+])('a film that %s is refused for this reason', async (_, failure, code) => {
+  await make('plain.mp4', '64x48')
+  const tool = { ...createMediaTool(), run: () => Promise.reject(failure) }
+  const files = { pathOf: () => join(folder, 'plain.mp4') } as Partial<Files> as Files
+  const shownMedia = createShownMedia({ files, tool, turns: createMediaTurns() })
+  await expect(shownMedia.copyOf('a', 'uploads/plain.mp4')).rejects.toMatchObject({ code })
+})
+
+test('ffmpeg says when it has run out of time', async () => {
+  const endless = ['-f', 'lavfi', '-i', 'testsrc=s=1920x1080', '-f', 'null', '-']
+  await expect(createMediaTool().run(endless, { seconds: 1 })).rejects.toBeInstanceOf(LimitError)
 })

@@ -7,6 +7,7 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { videoSize } from '../../../desktop/media/tool/probe-streams.ts'
 import { contentTypeOf, FILM_FORMATS } from '../../../shared/content-types.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import { filmWithoutTraces } from '../../../shared/pictures/film-without-traces.ts'
 import {
   isAbove8K,
@@ -20,7 +21,7 @@ import { makeFolder } from '../data/table.ts'
 import { Refusal } from '../http/refusal.ts'
 import type { MediaTurns } from './fair-turns.ts'
 import { isSample, type Files } from './files.ts'
-import { wasStopped, type MediaTool } from './media-tool.ts'
+import { LimitError, wasStopped, type MediaTool } from './media-tool.ts'
 
 /** Makes the copies of players' files that others may see: without location data, and no larger than necessary. */
 export interface ShownMedia {
@@ -61,6 +62,15 @@ const TURNS = ['', '', 'hflip', 'hflip,vflip', 'vflip', 'transpose=0', 'transpos
 const tooLarge = () => new Refusal(413, 'TOO_LARGE', 'This is larger than anybody could see it')
 const unreadable = () => new Refusal(415, 'UNSUPPORTED', 'This cannot be read')
 
+/** What ffmpeg says when it should scale a frame to a side that no picture has. */
+const TOO_LARGE_A_SIDE = 'too big'
+
+/** What the player is told when ffmpeg has failed. */
+function refusalFor(error: unknown) {
+  if (wasStopped(error)) return error
+  return error instanceof LimitError ? tooLarge() : unreadable()
+}
+
 export function createShownMedia({
   files,
   tool,
@@ -94,7 +104,7 @@ export function createShownMedia({
       const shown = readPicture(await readFile(drawn))
       if (shown) return { ending: shown.ending, content: shown.clean(), width: shown.width, height: shown.height }
     } catch (error) {
-      if (wasStopped(error)) throw error
+      throw refusalFor(error)
     } finally {
       await rm(folder, { recursive: true, force: true })
     }
@@ -145,12 +155,12 @@ export function createShownMedia({
 
   /** Later frames may be larger than the first one, by whose size films are judged. */
   async function refuseHugeFrames(film: string) {
-    const side = `'if(gt(iw*ih,${SCREEN_8K_PIXELS}),1e9,16)'` // the tool fails at a side of 1e9
+    const side = `'if(gt(iw*ih,${SCREEN_8K_PIXELS}),1e9,16)'` // ffmpeg fails at a side of 1e9
     const frames = ['-skip_frame', 'nokey', '-threads', '1', '-i', film, '-map', '0:V', '-vf', `scale=${side}:${side}`]
     try {
       await tool.run([...frames, '-f', 'null', '-'], { pixels: MOST_DECODED_PIXELS, seconds: MOST_FILM_SECONDS })
     } catch (error) {
-      throw wasStopped(error) ? error : tooLarge()
+      throw messageOf(error).includes(TOO_LARGE_A_SIDE) ? tooLarge() : refusalFor(error)
     }
   }
 
@@ -162,12 +172,10 @@ export function createShownMedia({
     const streams = ['-map', '0:V', '-map', '0:a?', '-map_metadata', '-1', '-map_chapters', '-1', '-c', 'copy']
     const mostBytes = 2 * (await stat(from)).size + COPY_SLACK_BYTES
     try {
-      await tool.run(['-i', from, ...streams, '-fs', String(mostBytes), to])
-      if ((await stat(to)).size >= mostBytes) throw tooLarge()
+      await tool.run(['-i', from, ...streams, to], { bytes: mostBytes })
     } catch (error) {
       await rm(to, { force: true })
-      if (wasStopped(error) || error instanceof Refusal) throw error
-      throw unreadable()
+      throw refusalFor(error)
     }
   }
 

@@ -15,7 +15,7 @@ import type { Files } from './files.ts'
 import type { Companion, Upload } from './records.ts'
 import type { ShownMedia } from './shown-media.ts'
 
-const MAX_CLIP_BYTES = 500 * 1024 * 1024
+export const MAX_CLIP_BYTES = 500 * 1024 * 1024
 const MAX_POSTER_BYTES = 20 * 1024 * 1024
 /** The size of a player's cloud storage. Creators have more. */
 export const STORAGE_BYTES = 10 * 1024 ** 3

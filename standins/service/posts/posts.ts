@@ -1,5 +1,6 @@
 import type { Store } from '../data/store.ts'
 import { forbidden, notFound } from '../http/refusal.ts'
+import { isSample } from '../media/files.ts'
 import type { ContentReports } from '../moderation/content-reports.ts'
 import { ADULT_YEARS, ageOn } from '../people/age.ts'
 import type { People } from '../people/people.ts'
@@ -109,6 +110,9 @@ export function createPosts({ store, people, contentReports, onRemoved, now }: P
         posts.change(postId, { status, readyAt: undefined })
       }
     },
+    /** The posts of earlier versions with media that may be more than others should load. */
+    withUncheckedMedia: () =>
+      posts.filter(({ isMediaChecked, media }) => !isMediaChecked && !media.every(({ file }) => isSample(file))),
     /** All posts, for statistics. */
     forFigures: () => posts.all(),
     countTouchedBy: ({ userId }: Player) =>

@@ -81,6 +81,7 @@ export function publishingRoutes(service: Service): Route[] {
       caption: fields.caption || undefined,
       named: whomNamedIn(people, wordsOf(fields)),
       media,
+      isMediaChecked: true,
       ...(!fields.noGame && { gameId: game?.externalGameId, gameName: fields.gameName }),
       ...(fields.robloxUniverseId && { ugc: findExperience(fields.robloxUniverseId) }),
       eventCategory: fields.eventCategory,
@@ -140,7 +141,7 @@ export function publishingRoutes(service: Service): Route[] {
       throw error
     })
     if (shown !== file) await files.remove(file)
-    const poster = await clipMedia.poster(shown, posterSeconds).catch(() => undefined)
+    const poster = await clipMedia.poster(player.userId, shown, posterSeconds).catch(() => undefined)
     return { mediaType: 'VIDEO', file: shown, contentHash, poster, posterSeconds }
   }
 

@@ -21,6 +21,8 @@ export interface Post {
   caption?: string | undefined
   named?: readonly Named[] | undefined
   media: readonly PostMedia[]
+  /** The media have passed `ShownMedia`. Earlier versions checked less. */
+  isMediaChecked?: boolean
   gameId?: string | undefined
   gameName?: string | undefined
   ugc?: Experience | undefined

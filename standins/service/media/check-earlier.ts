@@ -1,0 +1,56 @@
+import { setImmediate } from 'node:timers/promises'
+import { messageOf } from '../../../shared/message-of.ts'
+import { squarePngOf } from '../game-icons/square-png.ts'
+import { Refusal } from '../http/refusal.ts'
+import type { Service } from '../topics.ts'
+import { wasStopped } from './media-tool.ts'
+
+const TOO_LARGE = 413
+
+/**
+ * Checks the icons and posts that earlier versions have stored, because these checked less. Goes through them once, in
+ * the background and one after another. Shared clips are checked when somebody opens them.
+ */
+export async function checkEarlierMedia({ posts, gameIcons, shownMedia, uploads, files }: Service) {
+  await setImmediate() // by now, the store has taken in the records of earlier versions
+
+  for (const icon of gameIcons.notDrawn()) {
+    const { submittedById, gameProcessIconId, file } = icon
+    await check(
+      () => gameIcons.redraw(icon, (sent) => squarePngOf(shownMedia, submittedById, sent)),
+      async () => {
+        gameIcons.reject(gameProcessIconId)
+        await files.remove(file)
+      },
+    )
+  }
+
+  for (const post of posts.withUncheckedMedia()) {
+    const copyOf = (file: string) => shownMedia.copyOf(post.authorId, file)
+    await check(
+      async () => {
+        const media = []
+        for (const { file, poster, ...facts } of post.media)
+          media.push({ ...facts, file: await copyOf(file), poster: poster && (await copyOf(poster)) })
+        posts.change(post, { media, isMediaChecked: true })
+        await uploads.discard(...post.media)
+      },
+      // Staff find it among the posts that the scan has held back.
+      () => {
+        const scan = { ...post.scan, rating: 'INAPPROPRIATE', labels: 'too large to be shown' } as const
+        posts.change(post, { scan, isMediaChecked: true })
+      },
+    )
+  }
+}
+
+/** What can't be read stays: it harms nobody, and the reason may be a missing ffmpeg. The next start tries again. */
+async function check(pass: () => Promise<unknown>, hide: () => unknown) {
+  try {
+    await pass()
+  } catch (error) {
+    if (wasStopped(error)) throw error
+    if (error instanceof Refusal && error.status === TOO_LARGE) await hide()
+    else console.warn('[service] a file of an earlier version could not be checked:', messageOf(error))
+  }
+}
