@@ -137,6 +137,16 @@ test('what is listed is read anew in one go, and stays when that fails', async (
   expect(list.items).toEqual(stored)
 })
 
+test('the next page comes although the list is read anew meanwhile', async () => {
+  const { stored, read } = serviceWith(45)
+  const list = createPagedList({ read, idOf: (item) => item })
+  await list.reload()
+  await Promise.all([list.loadMore(), list.refresh(), list.refresh()])
+  expect(list.items).toEqual(stored.slice(0, 40))
+  await list.refresh()
+  expect(list.items).toEqual(stored.slice(0, 40))
+})
+
 test('a kept list goes on behind what it shows, and leaves out what was removed', async () => {
   const { stored, read } = serviceWith(45)
   const left = createPagedList({ read, idOf: (item) => item })

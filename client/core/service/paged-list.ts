@@ -45,6 +45,8 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
   /** Deletions that the service has not answered yet. */
   const deletions = new Set<Promise<unknown>>()
   let question = 0
+  /** The next page has been asked for and has not come yet: a refresh in between brings it, too. */
+  let isMoreWanted = false
 
   /** Takes one page, and answers whether it brought anything new. */
   function take({ content, page: place }: Page<Item>, number: number) {
@@ -82,11 +84,13 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
   async function load({ hasLookedBack = false } = {}): Promise<void> {
     const asked = ++question
     state.status = 'loading'
+    isMoreWanted = true
     if (deletions.size > 0 && !(await isStillAsked(asked))) return
     const goneBefore = gone
     const number = Math.floor(Math.max(0, readTo - gone) / size)
     const answer = await read(number, size)
     if (asked !== question) return
+    isMoreWanted = false
     if (answer.status !== 'ok') {
       state.status = answer.status
       return
@@ -103,9 +107,10 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
     state.status = 'loading'
     if (deletions.size > 0 && !(await isStillAsked(asked))) return
     const goneBefore = gone
-    const pages = Math.max(1, Math.ceil(readTo / size))
+    const pages = Math.max(1, Math.ceil(readTo / size) + Number(isMoreWanted))
     const answers = await Promise.all(Array.from({ length: pages }, (_, number) => read(number, size)))
     if (asked !== question) return
+    isMoreWanted = false
     if (answers.every((answer) => answer.status === 'ok')) {
       items.length = 0
       gone -= goneBefore
@@ -119,6 +124,7 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
 
   function reset() {
     question++
+    isMoreWanted = false
     items.length = 0
     readTo = 0
     gone = 0

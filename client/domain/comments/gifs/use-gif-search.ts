@@ -34,7 +34,7 @@ export function useGifSearch(visible: Ref<boolean>) {
     return list.reload()
   }
   const typing = useTimeoutFn(search, TYPING_MS, { immediate: false })
-  watch(text, () => typing.start())
+  watch(text, () => visible.value && typing.start())
   watch(
     visible,
     (isVisible) => {
