@@ -32,7 +32,8 @@ export function createCaptureHandlers({
     gameState: {
       async getArmedGame() {
         if (!recorder()?.isBufferArmed()) return null
-        return { name: (await clipGames.armedGameName()) ?? null, height: recorder()?.armedHeight() ?? 0 }
+        const name = (await clipGames.armedGameName()) ?? null
+        return { name, height: recorder()?.armedHeight() ?? 0, hasSound: recorder()?.armedWithOutput() ?? false }
       },
       isInGame: gameWatch.isGameInFront,
       takeSessionReview: sessionReview.take,

@@ -59,7 +59,7 @@ function withScript<Package extends object>(work: Package, script: Script<Packag
   }
 }
 
-const defaultInformation: RecorderInformation = {
+export const defaultInformation: RecorderInformation = {
   monitors: [
     { id: 'screen-0', altId: 'screen-0', primary: true, rect: { left: 0, top: 0, width: 1920, height: 1080 } },
   ],

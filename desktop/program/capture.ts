@@ -81,7 +81,7 @@ export function createCapturePart(
     settings,
     labelsOf: hotkeys.labelsOf,
     findPlayer: sidecar.foreground,
-    isSoundRecorded: () => recorder?.isBufferArmed() === true,
+    isSoundRecorded: () => recorder?.armedWithOutput() === true,
   })
   const snipOverlay = createSnipOverlay({
     windows,

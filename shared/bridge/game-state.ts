@@ -19,6 +19,8 @@ export interface ArmedGame {
   name: string | null
   /** How many lines its clips have at most, which may be fewer than the player chose; 0 when as many as the game. */
   height: number
+  /** Its clips have everything in them that the player hears. */
+  hasSound: boolean
 }
 
 export const gameState = {

@@ -94,13 +94,13 @@ onStreamEvent('NOTIFICATION_REMOVED', (metadata) =>
   useNotificationStore().removeById(textOf(metadata, 'notificationId') ?? ''),
 )
 
-/** Stays silent while a game is recorded, whose clips have all sounds in them. */
+/** Stays silent while it would be heard in the next clip. */
 async function playAchievementSound() {
   const recordedGame = await getBridge()
     ?.getArmedGame()
     .catch(() => null)
   // A browser may refuse to play before the first click.
-  if (!recordedGame) await new Audio('/pling.mp3').play().catch(() => {})
+  if (!recordedGame?.hasSound) await new Audio('/pling.mp3').play().catch(() => {})
 }
 
 const refreshAchievements = () => void useAchievementProgressStore().refresh()

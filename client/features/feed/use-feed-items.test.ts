@@ -107,6 +107,16 @@ test('a slow refresh does not undo what the player did meanwhile', async () => {
   expect(feed.ids()).toEqual(['mine', 'b'])
 })
 
+test('a new post that is added before the first page arrives is shown once', async () => {
+  const post = { postId: 'mine', author: { userId: 'me', displayName: 'Me' }, media: [] as unknown } as Post
+  fakeService({ [HOME]: pageOf([item('a'), { itemType: 'CONNECTION_POST', itemId: 'mine', post }]) })
+  const feed = openFeed()
+  const loading = feed.loadNextPage()
+  feed.addOwnPost(post)
+  await loading
+  expect(feed.ids()).toEqual(['mine', 'a'])
+})
+
 test('posts and reposts of blocked players are not shown', async () => {
   blocked.add('troll')
   fakeService({ [HOME]: pageOf([repost('a', 'troll'), item('b', 'troll'), repost('c', 'friend')]) })

@@ -66,7 +66,13 @@ export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onRe
     change(() => (items.value = withoutItems(items.value, isGone)))
 
   function append(page: FeedPage, listed: readonly ListedItem[]) {
-    const [first, ...others] = normaliseFeedItems(page.items, listed)
+    // The player's new post may have been added at the top while the page that has it, too, was on its way.
+    const isAtTop = ({ post }: FeedPage['items'][number]) =>
+      listed.some((own) => own.reasonCode === 'OWN_POST' && own.post?.postId === post?.postId)
+    const [first, ...others] = normaliseFeedItems(
+      page.items.filter((item) => !isAtTop(item)),
+      listed,
+    )
     const added = first ? [page.restarted ? { ...first, isRestart: true } : first, ...others] : []
     items.value = withoutItems([...listed, ...added], isWithBlocked)
     cursor.value = page.nextCursor ?? undefined

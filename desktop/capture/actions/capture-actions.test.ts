@@ -147,16 +147,15 @@ test('while the library takes one clip in, that is told as saved, and the next c
   expect(new Set(notices)).toEqual(new Set(['Clip saved to your library.']))
 })
 
-test('a clip that fails is told, counted and kept for diagnosis once', async () => {
+test('a clip that fails is told, counted and kept for diagnosis once, however quickly the key is pressed again', async () => {
   const timeout = { ok: false, reason: 'capture-timeout', detail: 'no file after 15000ms' } as const
   const { actions, records, told, notices, failures } = setUp({}, async () => timeout)
+  await actions.run('clip', key)
   await actions.run('clip', key)
   expect(failures).toEqual([['capture-timeout', 'no file after 15000ms']])
   expect(records).toMatchObject([{ outcome: 'failed', failureReason: 'capture-timeout' }])
   expect(told).toEqual(['clip-error'])
   expect(notices).toEqual(['The clip took too long to save and was dropped. Try a shorter clip length.'])
-  await actions.run('clip', key)
-  expect(records).toHaveLength(2) // the next press counts at once
 })
 
 test.each([

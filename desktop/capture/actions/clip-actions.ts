@@ -136,7 +136,6 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
   let askedAtMs = -Infinity
 
   function tellFailure(text: string) {
-    askedAtMs = -Infinity
     tell({ mode: 'clip-error' })
     notify(options.isDiskFull() ? texts().clip.diskFull : text)
   }
@@ -195,6 +194,7 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
       console.log('[recorder] asked twice for the same clip')
       return
     }
+    askedAtMs = performance.now()
     const report = startReport('clip_hotkey', trigger)
     const recorder = options.recorder()
     const blocked = recorder ? recorder.blockedReason() : 'recorder-unavailable'
@@ -202,7 +202,6 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
       refuse(recorder, blocked ?? 'recorder-unavailable', report)
       return
     }
-    askedAtMs = performance.now()
     try {
       await jobs.run('capturing', {}, (jobId) => cutForPlayer(recorder, jobId, report))
     } catch (error) {

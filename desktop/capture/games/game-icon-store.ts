@@ -140,7 +140,7 @@ export function createGameIconStore(options: GameIconStoreOptions): GameIconStor
         const isSurelyGame = source === 'overwolf' || (source === 'window' && isGameProgram(exePath))
         if (icon && !icon.shared && isSurelyGame && canShare()) await offer(key, icon).catch(() => undefined) // the next clip of the game offers it again
       } catch (error) {
-        console.warn('[game-icons] could not record the game icon', error)
+        console.warn('[recorder] could not record the clip game icon', error)
       } finally {
         inWork.delete(key)
       }

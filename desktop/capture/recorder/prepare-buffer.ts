@@ -28,7 +28,12 @@ export interface PreparedBuffer {
   /** The encoder that was asked for by name. */
   askedEncoder: string | undefined
   hasSoftwareEncoder: boolean
-  sound: { hasMicrophone: boolean; hasIsolatedMicrophone: boolean }
+  sound: {
+    /** What the player hears is recorded, Kestova's own sounds too. */
+    hasOutput: boolean
+    hasMicrophone: boolean
+    hasIsolatedMicrophone: boolean
+  }
   description: string
 }
 
@@ -73,7 +78,11 @@ export async function prepareBuffer(
     picture,
     askedEncoder,
     hasSoftwareEncoder: encoders.some(({ type }) => type === SOFTWARE_ENCODER),
-    sound: { hasMicrophone: microphone.kind !== 'off', hasIsolatedMicrophone: isIsolated },
+    sound: {
+      hasOutput: built.audioSettings.outputs?.length !== 0,
+      hasMicrophone: microphone.kind !== 'off',
+      hasIsolatedMicrophone: isIsolated,
+    },
     description: describeSetup(built, information),
   }
 }

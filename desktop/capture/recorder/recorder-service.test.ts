@@ -6,6 +6,7 @@ import type { CaptureSettings, RecorderPackage } from '../../platform/game-platf
 import {
   createScriptedPackageSet,
   createScriptedRecorder,
+  defaultInformation,
   type ScriptedRecorderOptions,
 } from '../../platform/scripted.ts'
 import type { GameWindowInfo } from '../../platform/sidecar-protocol.ts'
@@ -99,6 +100,15 @@ test('a game that has restarted is another game, also when nobody saw that the f
   service.noteGameIdentified(window, { ...game, pid: 9 })
   await pass(0)
   expect(starts()).toBe(2)
+})
+
+test.each([['speakers'], []])('with the outputs %j, clips have what the player hears, or no sound', async (...ids) => {
+  const outputDevices = ids.map((id) => ({ id, name: id, isDefault: true }))
+  const information = { ...defaultInformation, audio: { inputDevices: [], outputDevices } }
+  const { service } = start({ information })
+  service.arm(window, game)
+  await pass(0)
+  expect(service.armedWithOutput()).toBe(ids.length > 0)
 })
 
 test('while the buffer changes over to another game, no cut is tried that the recorder would refuse', async () => {

@@ -30,6 +30,8 @@ export interface RecorderService extends Pick<
   armedClipLengthSeconds(): number
   /** How many lines new clips have at most; 0 when they have as many as the game. */
   armedHeight(): number
+  /** Whether new clips have everything in them that the player hears; false on a machine without a sound server. */
+  armedWithOutput(): boolean
   armedWithIsolatedMic(): boolean
   armedCaptureMode(): CaptureMode | undefined
   armedWindowExecutable(): string | undefined
@@ -166,6 +168,7 @@ export function startRecorderService({ packages, ...options }: RecorderServiceOp
     isNativeStateUncertain: keeper.isUncertain,
     armedClipLengthSeconds: keeper.clipLengthSeconds,
     armedHeight: () => keeper.buffer()?.maxHeight ?? 0,
+    armedWithOutput: () => keeper.buffer()?.sound.hasOutput ?? false,
     armedWithIsolatedMic: () => keeper.buffer()?.sound.hasIsolatedMicrophone ?? false,
     armedCaptureMode() {
       const mode = keeper.settledBuffer()?.picture.mode

@@ -80,19 +80,20 @@ test('a clip ends when it was asked for, although a busy machine brings more pic
   await ring.clear()
 })
 
-test('a clip whose window was hidden when it was to begin starts with the next picture', async () => {
+test('a clip whose window was hidden when it was to begin starts with the next picture, if that is in its time', async () => {
   const ring = newRing()
   for (const second of [10, 12.5, 20]) {
     ring.beginStream()
     ring.write(makeStream(2, second))
   }
-  const startOf = (ms: number) => {
-    const cut = ring.cut(ms, Infinity, Promise.resolve())
+  const startOf = (ms: number, untilMs = Infinity) => {
+    const cut = ring.cut(ms, untilMs, Promise.resolve())
     cut?.release()
     return cut?.startMs
   }
   expect(startOf(11_500)).toBe(11_500)
   expect(startOf(12_250)).toBeCloseTo(11_900, -2) // while the size changes, the last picture stands
   expect(startOf(15_000)).toBeCloseTo(20_000, -2)
+  expect([startOf(0, 9_000), startOf(15_000, 19_000)]).toEqual([undefined, undefined])
   await ring.clear()
 })

@@ -61,7 +61,7 @@ export interface PictureRing {
   readonly span: { startMs: number; endMs: number } | undefined
   /**
    * All pictures between two times, including those that are added until `isComplete` settles. After a pause, it begins
-   * with the first picture after that. Undefined before the first picture.
+   * with the first picture after that. Undefined when there is none in that time.
    */
   cut(startMs: number, endMs: number, isComplete: Promise<unknown>): PictureCut | undefined
   /** Changes how much is kept. */
@@ -190,6 +190,7 @@ export function createPictureRing(options: PictureRingOptions): PictureRing {
       if (!current) return undefined
       const index = groups.findIndex((group) => group.endMs > wantedStartMs)
       const first = groups[index] ?? current
+      if (first.startMs >= untilMs) return undefined
       const startMs = Math.max(first.startMs, Math.min(wantedStartMs, groups[index]?.lastStartMs ?? wantedStartMs))
       const startTicks = first.startTicks + (startMs - first.startMs) * TICKS_PER_MS
       const held = groups.length
