@@ -69,7 +69,7 @@ export interface PriceRequest {
   readonly title: string
   /** In whole units of its currency, as all amounts of the price service. */
   readonly originalPrice?: number
-  readonly steamAppId?: string
+  readonly steamAppId?: number
 }
 
 export interface PriceDeal {

@@ -64,6 +64,13 @@ test('what was begun when the machine was shut down is there again, once, and fo
   expect(open('ann').left()).toBeUndefined()
 })
 
+test('a guest finds it after a reload, but the next guest on this machine does not', async () => {
+  await open('').write('Saltmere')
+  expect(open('').left()).toEqual(games('Saltmere'))
+  sessionStorage.clear() // as in a new tab
+  expect(open('').left()).toBeUndefined()
+})
+
 test('what an editor could not take, as it failed to load, still waits', async () => {
   await open('ann').write('Saltmere')
   open('ann').close()

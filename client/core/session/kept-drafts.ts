@@ -6,6 +6,7 @@ const START = 'kestova.begun/'
 
 /** Each player has their own drafts, and each draft its own place, so that nobody overwrites or deletes another one. */
 export interface DraftPlace {
+  /** Empty for a guest. */
   readonly userId: string
   /** What is being written, such as "playlist". */
   readonly thing: string
@@ -26,33 +27,36 @@ function placeOf(key: string): DraftPlace {
   return { userId, thing, id }
 }
 
+/** The next guest on this machine must not find what somebody has written about themselves. */
+const areaOf = ({ userId }: Pick<DraftPlace, 'userId'>) => (userId ? 'localStorage' : 'sessionStorage')
+
 /** Neither too old nor given up. */
 const isFresh = (stored: Stored): stored is Required<Stored> =>
   stored.content !== undefined && Date.now() - stored.keptAt < KEPT_MS
 
 /** Forgets it instead if it isn't fresh any more. */
-function readFresh(key: string): Required<Stored> | undefined {
-  const stored = readStoredJson(key) as Stored | undefined
+function readFresh(place: DraftPlace): Required<Stored> | undefined {
+  const stored = readStoredJson(keyOf(place), areaOf(place)) as Stored | undefined
   if (!stored || isFresh(stored)) return stored
-  forgetStored(key)
+  forgetDraft(place)
   return undefined
 }
 
-export const readDraft = <Content extends object>(place: DraftPlace) =>
-  readFresh(keyOf(place))?.content as Content | undefined
+export const readDraft = <Content extends object>(place: DraftPlace) => readFresh(place)?.content as Content | undefined
 
 /** Without content, the draft is given up: another tab that still shows it keeps it for itself. */
 export const writeDraft = (place: DraftPlace, content?: object) =>
-  writeStored(keyOf(place), JSON.stringify({ keptAt: Date.now(), content }))
+  writeStored(keyOf(place), JSON.stringify({ keptAt: Date.now(), content }), areaOf(place))
 
 /** For a draft that was posted. */
-export const forgetDraft = (place: DraftPlace) => forgetStored(keyOf(place))
+export const forgetDraft = (place: DraftPlace) => forgetStored(keyOf(place), areaOf(place))
 
 /** What the player left there last, within a day. */
 export function newestDraft<Content extends object>({ userId, thing }: Omit<DraftPlace, 'id'>) {
-  const drafts = storedKeys(keyOf({ userId, thing, id: '' })).flatMap((key) => {
-    const stored = readFresh(key)
-    return stored ? [{ place: placeOf(key), keptAt: stored.keptAt, content: stored.content as Content }] : []
+  const drafts = storedKeys(keyOf({ userId, thing, id: '' }), areaOf({ userId })).flatMap((key) => {
+    const place = placeOf(key)
+    const stored = readFresh(place)
+    return stored ? [{ place, keptAt: stored.keptAt, content: stored.content as Content }] : []
   })
   return drafts.toSorted((one, other) => other.keptAt - one.keptAt)[0]
 }
@@ -75,7 +79,7 @@ const KEPT_TOGETHER = new Set(['comment drafts', 'posts', 'game claims'])
 function moveOlder(key: string) {
   const { userId, keptAt, content } = (readStoredJson(key) ?? {}) as Partial<Stored & DraftPlace>
   forgetStored(key)
-  if (userId === undefined || !content) return
+  if (!userId || !content) return
   const name = key.slice(OLDER_START.length)
   const { packId, name: title } = content as { packId?: string; name?: string }
   const thing = name === 'template' ? `template ${packId === 'new' ? title : packId}` : name
@@ -85,4 +89,8 @@ function moveOlder(key: string) {
 }
 
 storedKeys(OLDER_START).forEach(moveOlder)
-storedKeys(START).forEach(readFresh)
+for (const key of storedKeys(START)) {
+  const place = placeOf(key)
+  if (place.userId) readFresh(place)
+  else forgetStored(key) // earlier versions kept drafts of guests there, too
+}

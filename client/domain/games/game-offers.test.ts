@@ -27,5 +27,5 @@ test.each([
 
 test('Steam knows a game by a number above zero', () => {
   const ids = ['0', 'soon', '620'].map((storeId) => offer(null, 'USD', 'STEAM', storeId))
-  expect(steamAppIdOf(game(offer(null, 'USD', 'EPIC', '7'), ...ids))).toBe('620')
+  expect(steamAppIdOf(game(offer(null, 'USD', 'EPIC', '7'), ...ids))).toBe(620)
 })

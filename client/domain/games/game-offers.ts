@@ -17,9 +17,9 @@ export const listPriceOf = (game: Game) =>
 
 /** The number by which Steam knows the game. */
 export const steamAppIdOf = (game: Game) =>
-  gameOffers(game).find(
-    ({ source, storeId }) => source === 'STEAM' && Number(storeId) > 0 && Number.isFinite(Number(storeId)),
-  )?.storeId
+  gameOffers(game)
+    .map(({ source, storeId }) => (source === 'STEAM' ? Number(storeId) : 0))
+    .find((id) => id > 0 && Number.isFinite(id))
 
 export interface PriceToday {
   readonly price: number

@@ -62,7 +62,7 @@ export const useGamePriceApi = () => ({
   },
 
   /** None when that can't be found out. */
-  getGameBundles: (title: string, steamAppId?: string) =>
+  getGameBundles: (title: string, steamAppId?: number) =>
     quietly(
       ask(
         'POST /api/price/bundles',

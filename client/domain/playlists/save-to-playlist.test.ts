@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
+import { drawn } from '../../test/drawn.ts'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
 import SaveToPlaylistModal from './SaveToPlaylistModal.vue'
@@ -29,7 +30,7 @@ async function open(playlists: readonly object[], answers: Parameters<typeof fak
     props: { modelValue: true, gameTitle: 'Saltmere', externalGameId: 'g1' },
     global: { plugins: [createPinia(), testI18n()] },
   })
-  await vi.waitFor(() => expect(rows().length).toBeGreaterThan(0))
+  await drawn(() => rows().length > 0)
   return { service, sheet }
 }
 

@@ -5,6 +5,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
 import JobPostingPage from './editor/JobPostingPage.vue'
+import JobApplicationForm from './JobApplicationForm.vue'
 import { resumeProblem } from './resume.ts'
 
 beforeEach(() => void setActivePinia(createPinia()))
@@ -16,6 +17,39 @@ test.each([
   ['resume.pdf.exe', 10, 'invalidType'],
 ])('%s of %i bytes: %s', (name, size, problem) => {
   expect(resumeProblem({ name, size })).toBe(problem)
+})
+
+test('an application whose answer was lost counts once, even if it is sent again after a crash', async () => {
+  const keys: (string | null)[] = []
+  fakeService({
+    'POST /api/careers/jobs/1/applications': ({ headers }) => {
+      keys.push(new Headers(headers).get('idempotency-key'))
+      return 502
+    },
+  })
+  const resume = new File(['Boats'], 'resume.pdf', { lastModified: 1 })
+  async function open() {
+    const form = mount(JobApplicationForm, { props: { jobId: '1' }, global: { plugins: [testI18n()] } })
+    const chooser = form.get('input[type=file]')
+    Object.defineProperty(chooser.element, 'files', { value: [resume] })
+    await chooser.trigger('change')
+    return form
+  }
+
+  const form = await open()
+  await form.get('[autocomplete=name]').setValue('Zoë')
+  await form.get('[autocomplete=email]').setValue('zoe@mail.example')
+  form.getComponent({ name: 'KestovaSearchSelect' }).vm.$emit('update:modelValue', 'WA')
+  await form.get('form').trigger('submit')
+  await flushPromises()
+  const again = await open()
+  await again.get('form').trigger('submit')
+  await flushPromises()
+  await again.get('[autocomplete=name]').setValue('Zoë K.')
+  await again.get('form').trigger('submit')
+  await flushPromises()
+  expect(keys[1]).toBe(keys[0])
+  expect(keys[2]).not.toBe(keys[0])
 })
 
 const job = (title: string) => ({

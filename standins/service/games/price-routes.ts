@@ -8,7 +8,7 @@ const asked = z.object({
   key: z.string().max(200),
   title: z.string().max(300),
   originalPrice: z.number().nonnegative().nullish(),
-  steamAppId: z.string().max(20).nullish(),
+  steamAppId: z.number().positive().nullish(),
 })
 
 export function priceRoutes({ now }: Service): Route[] {

@@ -2,6 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import { drawn } from '../../../test/drawn.ts'
 import { fakeService } from '../../../test/fakes.ts'
 import { testI18n } from '../../../test/i18n.ts'
 import ReviewEditorWindow from './ReviewEditorWindow.vue'
@@ -24,6 +25,14 @@ const part = (name: string) => document.querySelector<HTMLElement>(`[data-testid
 const isLocked = () => part('stars')?.getAttribute('aria-disabled') === 'true'
 const title = () => document.querySelector('[role="dialog"] h2')?.textContent
 
+async function playOn(shop: string) {
+  part('played-on')?.click()
+  const option = await drawn(() =>
+    [...document.querySelectorAll<HTMLElement>('[role="option"]')].find(({ textContent }) => textContent === shop),
+  )
+  option.click()
+}
+
 /** The editor, opened for this game. */
 function open(answers: Parameters<typeof fakeService>[0]) {
   const service = fakeService({ 'GET /api/games/external/g1': saltmere, ...answers })
@@ -42,13 +51,7 @@ test('a game that is reviewed opens its review, and a change keeps what another 
   const { service, editor } = open({ [OWN]: review, [READ]: changed, [SAVE]: { ...changed, playedOn: null } })
   await vi.waitFor(() => expect(part('stars')?.getAttribute('aria-valuenow')).toBe('4'))
   expect([title(), part('save')?.hasAttribute('disabled')]).toEqual(['Edit review', true])
-  part('played-on')?.click()
-  const shops = await vi.waitFor(() => {
-    const options = [...document.querySelectorAll<HTMLElement>('[role="option"]')]
-    expect(options.length).toBeGreaterThan(0)
-    return options
-  })
-  shops.find((option) => option.textContent?.includes('Not sold in a store'))?.click()
+  await playOn('Not sold in a store')
   await vi.waitFor(() => expect(part('save')?.hasAttribute('disabled')).toBe(false))
   part('save')?.click()
   await vi.waitFor(() => expect(editor.emitted('saved')).toHaveLength(1))
@@ -97,4 +100,18 @@ test('a review that turns up on posting is changed, with the words just written'
   await vi.waitFor(() => expect(title()).toBe('Edit review'))
   expect([part('stars')?.getAttribute('aria-valuenow'), service.count('POST /api/ratings')]).toEqual(['1', 0])
   expect(editor.emitted('posted')).toBeUndefined()
+})
+
+test('a review that was begun when the machine shut down keeps its shop', async () => {
+  const { editor } = open({})
+  await vi.waitFor(() => expect(part('stars')?.getAttribute('aria-disabled')).toBe('false'))
+  part('stars')?.dispatchEvent(new KeyboardEvent('keydown', { key: 'End' }))
+  await playOn('Xbox')
+  await vi.waitFor(() => expect(part('game')?.textContent).toContain('Xbox'))
+  const kept = { ...sessionStorage }
+  editor.unmount()
+  Object.assign(sessionStorage, kept)
+  open({})
+  await vi.waitFor(() => expect(part('game')?.textContent).toContain('Xbox'))
+  expect(part('stars')?.getAttribute('aria-valuenow')).toBe('5')
 })

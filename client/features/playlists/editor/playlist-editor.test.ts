@@ -2,6 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { fakeService } from '../../../test/fakes.ts'
 import { testI18n } from '../../../test/i18n.ts'
 import PlaylistEditorWindow from './PlaylistEditorWindow.vue'
@@ -19,6 +20,7 @@ const press = (text: string) =>
 
 async function openEditor() {
   setActivePinia(createPinia())
+  useAuthenticationStore().setCurrentUser(user)
   const editor = mount(PlaylistEditorWindow, {
     attachTo: document.body,
     props: { playlistId: 'p1' },
