@@ -15,9 +15,12 @@ test('a part that comes late gets the room that it took on the last visit', asyn
   await vi.waitFor(() => expect(localStorage.getItem('kestova.height.test')).toBe('70'))
   first.unmount()
 
-  const second = open({ isKnown: false, isShown: false })
-  expect(heightNow(second)).toBe(70)
-  await second.setProps({ isKnown: true }) // the player has none any more
-  second.unmount()
+  for (const hasFailed of [true, false]) {
+    const next = open({ isKnown: false, isShown: false })
+    expect(heightNow(next)).toBe(70)
+    // Nobody can tell whether the player still has it; then it turns out that they don't.
+    await next.setProps({ isKnown: true, hasFailed })
+    next.unmount()
+  }
   expect(heightNow(open({ isKnown: false, isShown: false }))).toBeFalsy()
 })

@@ -26,12 +26,21 @@ const Explore = defineComponent(() => {
   const kept = exploreReturn.take(undefined, VIEW)?.list as KeptList<string> | undefined
   const list = createPagedList({ read, idOf: (item) => item, kept })
   if (!kept) void list.reload()
-  onBeforeRouteLeave(() => {
+  onBeforeRouteLeave((next) => {
     const left = list.keep()
-    if (left) exploreReturn.stash({ list: left, loadedTab: VIEW, userId: undefined, view: VIEW })
+    if (left) exploreReturn.stash({ list: left, loadedTab: VIEW, userId: undefined, view: VIEW }, next)
   })
   return () => [
-    ...list.items.map((item) => h(RouterLink, { to: '/clip', style: 'display: block; height: 100px' }, () => item)),
+    h(
+      'main',
+      list.items.map((item) =>
+        h(
+          RouterLink,
+          { to: `/clip/${item.slice(5)}`, style: 'display: inline-block; width: 200px; height: 100px' },
+          () => item,
+        ),
+      ),
+    ),
     h('button', { onClick: list.loadMore }, 'More'),
   ]
 })
@@ -45,7 +54,7 @@ test('Back brings the same tiles at the same place, without asking for them agai
       component: Explore,
       meta: { access: 'anyone', restoredScroll: exploreReturn.restoredScroll },
     },
-    { path: '/clip', component: { render: () => h('h1', 'The clip') }, meta: { access: 'anyone' } },
+    { path: '/clip/:number', component: { render: () => h('h1', 'The clip') }, meta: { access: 'anyone' } },
   ])
   const shown = mount(RouterView, { attachTo: document.body, global: { plugins: [pinia, router] } })
   unmount = () => shown.unmount()
@@ -63,6 +72,7 @@ test('Back brings the same tiles at the same place, without asking for them agai
 
   history.forward()
   await expect.element(page.getByRole('heading', { name: 'The clip' })).toBeVisible()
+  await page.viewport(250, 600)
   history.back()
   await expect.element(page.getByRole('link', { name: 'Clip 33' })).toBeInViewport()
 })

@@ -23,11 +23,33 @@ export function notePageShown() {
   shownPosition = historyState()['position']
 }
 
+interface Place {
+  /** What the page was scrolled to, in a window of this width. */
+  readonly scrolledTo: number
+  readonly windowWidth: number
+  /** The height of the whole page. */
+  readonly pageHeight: number
+  /** The address of the entry that the player opened. */
+  readonly entry: string
+}
+
+/** In a window of another width, each entry is elsewhere: the opened one then comes to the middle. */
+function findAgain({ scrolledTo, windowWidth, pageHeight, entry }: Place): number {
+  if (windowWidth === window.innerWidth) return scrolledTo
+  const place = scrolledTo * (document.body.scrollHeight / pageHeight)
+  const tops = [...document.querySelectorAll('main a')]
+    .filter((link) => link.getAttribute('href') === entry)
+    .map((link) => link.getBoundingClientRect())
+    .map(({ top, height }) => Math.max(0, window.scrollY + top - (window.innerHeight - height) / 2))
+  // Several entries can lead to the same page.
+  return tops.toSorted((a, b) => Math.abs(a - place) - Math.abs(b - place))[0] ?? place
+}
+
 /** Keeps what a page was showing when the player left it for one of its items, so that it comes back as it was left. */
 export function createPageReturn<Kept extends Snapshot = Snapshot>() {
-  let stashed: (Kept & { position: unknown; scrolledTo: number }) | undefined
-  /** Where the page that came back was scrolled to. */
-  let place: number | undefined
+  let stashed: (Kept & Place & { position: unknown }) | undefined
+  /** Where the player was on the page that came back. */
+  let place: Place | undefined
 
   pages.push({
     notePostGone(postId, isGone) {
@@ -44,10 +66,17 @@ export function createPageReturn<Kept extends Snapshot = Snapshot>() {
   })
 
   return {
-    stash(snapshot: Kept) {
-      // While a sheet is open, the page is fixed in its place and `window.scrollY` is 0.
-      const scrolledTo = -document.body.getBoundingClientRect().top
-      stashed = { ...snapshot, position: shownPosition ?? historyState()['position'], scrolledTo }
+    /** `next` is the page for which the player leaves. */
+    stash(snapshot: Kept, next: { readonly fullPath: string }) {
+      stashed = {
+        ...snapshot,
+        position: shownPosition ?? historyState()['position'],
+        // While a sheet is open, the page is fixed in its place and `window.scrollY` is 0.
+        scrolledTo: -document.body.getBoundingClientRect().top,
+        windowWidth: window.innerWidth,
+        pageHeight: document.body.scrollHeight,
+        entry: next.fullPath,
+      }
     },
 
     /** Hands the snapshot back, once, when this is the same place, user and view. */
@@ -58,11 +87,11 @@ export function createPageReturn<Kept extends Snapshot = Snapshot>() {
       const { forward, position } = historyState()
       const isReturning =
         Boolean(forward) && snapshot?.position === position && snapshot?.userId === userId && snapshot?.view === view
-      place = isReturning ? snapshot.scrolledTo : undefined
+      place = isReturning ? snapshot : undefined
       return isReturning ? snapshot : undefined
     },
 
-    restoredScroll: () => (place === undefined ? undefined : { left: 0, top: place }),
+    restoredScroll: () => place && { left: 0, top: findAgain(place) },
 
     clear() {
       place = undefined

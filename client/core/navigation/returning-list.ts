@@ -24,9 +24,9 @@ export function useReturningList<Item>(place: ListReturn, options: NumberedListO
 
   const kept = place.take(userId(), route.fullPath)?.list as KeptPage<Item> | undefined
   const list = useNumberedList<Item>({ ...options, kept })
-  onBeforeRouteLeave(() => {
+  onBeforeRouteLeave((next) => {
     const left = list.keep()
-    if (left) place.stash({ list: left, userId: userId(), view: route.fullPath })
+    if (left) place.stash({ list: left, userId: userId(), view: route.fullPath }, next)
   })
   void list.load()
   return list

@@ -23,6 +23,13 @@ const trimFailures: Readonly<Record<number, CloudTrimFailure>> = {
   403: 'not-yours',
 }
 
+/** Why a share link shows nothing: its clip is gone, or too large or too broken to be shown to others. */
+const shareFailures: Readonly<Record<number, 'not-found' | 'unshowable'>> = {
+  404: 'not-found',
+  413: 'unshowable',
+  415: 'unshowable',
+}
+
 export const CLIP = { cloudClipId: '', clipUrl: '', createdAt: '' } as const
 
 const readClip = (cloudClipId: string) => ask('GET /api/cloud-clips/:cloudClipId', { cloudClipId }, { needs: CLIP })
@@ -157,9 +164,12 @@ export function useCloudClipApi() {
       ),
     /** Open to everybody who has the link. */
     shared: (shareToken: string) =>
-      findResult(
-        ask('GET /api/cloud-clips/shared/:shareToken', { shareToken }, { asGuest: true, needs: { clipUrl: '' } }),
+      quietly(
+        ask('GET /api/cloud-clips/shared/:shareToken', { shareToken }, { asGuest: true, needs: { clipUrl: '' } }).then(
+          (data) => ({ status: 'ok' as const, data }),
+        ),
         'Failed to load a shared cloud clip:',
+        (error) => ({ status: shareFailures[httpStatusOf(error) ?? 0] ?? ('error' as const) }),
       ),
   }
 }

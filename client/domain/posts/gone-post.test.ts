@@ -8,7 +8,7 @@ test('the explore page comes back without the posts that the player hid or delet
   setActivePinia(createPinia())
   fakeService({ 'DELETE /api/posts/p1': 204, 'POST /api/posts/p2/hide': 204, 'DELETE /api/posts/p2/hide': 204 })
   history.replaceState({ position: 3, forward: '/posts/p1' }, '')
-  exploreReturn.stash({ loadedTab: 'posts', userId: 'me', view: '{}' })
+  exploreReturn.stash({ loadedTab: 'posts', userId: 'me', view: '{}' }, { fullPath: '/' })
   const api = usePostsApi()
   await api.deletePost('p1')
   await api.hidePost('p2')

@@ -15,7 +15,7 @@ test.each([
   const rating = { ratingId: 'r1', rating: 2, user: { userId: 'me', displayName: 'me' } }
   fakeService({ 'DELETE /api/playlists/p1': 204, 'PATCH /api/ratings/r1': rating })
   history.replaceState({ position: 3, forward: '/p1' }, '')
-  const leave = () => exploreReturn.stash({ loadedTab, userId: 'me', view: '{}' })
+  const leave = () => exploreReturn.stash({ loadedTab, userId: 'me', view: '{}' }, { fullPath: '/' })
   leave()
   expect(comeBack()).toBeDefined()
   leave()

@@ -122,10 +122,10 @@ export function useExplore() {
     return list.state.isComplete ? 'empty' : 'loading'
   })
 
-  onBeforeRouteLeave(() => {
+  onBeforeRouteLeave((next) => {
     const isShown = status.value !== 'loading' && status.value !== 'error' && status.value !== 'signed-out'
     if (!isShown) return
-    exploreReturn.stash({
+    const snapshot = {
       list: list.keep(),
       loadedTab: view.value.tab,
       userId: userId(),
@@ -133,7 +133,8 @@ export function useExplore() {
       search: search.answer.value,
       removed: new Set(removedIds),
       layout: layout.value,
-    })
+    }
+    exploreReturn.stash(snapshot, next)
   })
 
   /** Replaces the address, so that Back leaves the page instead of going through all choices. */

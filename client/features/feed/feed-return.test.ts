@@ -35,7 +35,8 @@ test('returning to the feed shows the same place, with the changes made since', 
   const left = open()
   await left.loadNextPage()
   history.replaceState({ position: 3, forward: '/posts/p1' }, '')
-  feedReturn.stash({ userId: 'me', view: 'FOR_YOU', list: left.keep()!, heights: new Map(), ownPosts: [] })
+  const snapshot = { userId: 'me', view: 'FOR_YOU', list: left.keep()!, heights: new Map(), ownPosts: [] }
+  feedReturn.stash(snapshot, { fullPath: '/posts/p1' })
   await usePostsApi().hidePost('p1')
   await usePostsApi().likePost('p2')
 

@@ -179,18 +179,19 @@ export function useFeedPage() {
     else if (session.isGuest || session.isAuthenticated) await start()
     else feed.fail()
   })
-  onBeforeRouteLeave(() => {
+  onBeforeRouteLeave((next) => {
     const list = feed.keep()
     if (!list) return
     const rows = [...(column.value?.querySelectorAll<HTMLElement>('[data-row]') ?? [])]
-    feedReturn.stash({
+    const snapshot = {
       userId: session.currentUser?.userId,
       view: tab.value,
       list,
       heights: new Map(rows.map((row) => [row.dataset['row'] ?? '', row.getBoundingClientRect().height])),
       ownPosts: outbox.posted,
       removed: new Set(list.items.flatMap(({ post }) => (post && posts.noticeOf(post.postId) ? post.postId : []))),
-    })
+    }
+    feedReturn.stash(snapshot, next)
   })
   watch(
     () => session.isGuest,

@@ -22,5 +22,9 @@ test('a link shows its clip without the name of its owner, and only one that is 
   await vi.advanceTimersByTimeAsync(5000)
   await flushPromises()
   expect(page.get('[role=status]').text()).toContain('This link isn’t live any more')
+  answers['GET /api/cloud-clips/shared/huge'] = 413
+  await page.setProps({ shareToken: 'huge' })
+  await flushPromises()
+  expect(page.get('[role=status]').text()).toContain('This clip can’t be shown')
   vi.useRealTimers()
 })

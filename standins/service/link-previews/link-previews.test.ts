@@ -36,8 +36,9 @@ async function shareClip() {
 test.each([
   ['/posts/orrun-at-one-hit-me-too-1', 'Orrun at one hit. Me too.'],
   ['/profile/okto_9?tab=posts&post=orrun-at-one-hit-me-too-1', 'Orrun at one hit. Me too.'],
-  ['/okto_9', 'okto_9'],
+  ['/okto_9/', 'okto_9'],
   ['/playlists/playlist-9', 'What the office plays'],
+  ['/playlists/playlist-9/', 'What the office plays'],
   ['/reviews/dustquorum-1', 'Dust Quorum, reviewed by Tamsin'],
   ['/activities/4B657374-6f76-4001-8000-000000000010', 'Viewers bring the flask I refuse to use'],
   ['/community/styles/74656d70-6c61-4000-8000-000000000100', 'Podium'],
