@@ -40,8 +40,14 @@ const rooms = {
   // same build as the program's.
   'standins/': ['shared/', 'desktop/files/', 'desktop/processes/build-folder.ts'],
   'standins/service/texts/': ['client/i18n/'],
-  // Measures uploaded videos with the program's own functions.
-  'standins/service/media/': ['shared/', 'standins/service/', 'desktop/files/', 'desktop/media/tool/'],
+  // Measures uploaded videos, and starts programs for slow work, with the program's own functions.
+  'standins/service/media/': [
+    'shared/',
+    'standins/service/',
+    'desktop/files/',
+    'desktop/media/tool/',
+    'desktop/processes/',
+  ],
   // Templates are drawn in a browser and with the program's fonts, as on the player's computer.
   'standins/service/renders/': [
     'shared/',

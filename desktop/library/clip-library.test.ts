@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import {
   copyFileSync,
@@ -341,6 +342,8 @@ test.skipIf(process.platform === 'win32')('on a full disk a clip is listed as it
   expect(await library.setClipTitle(id, 'After')).toBeUndefined()
   fillDisk()
   expect(await library.setUserMarkers(id, [{ atSec: 1 }])).toEqual({ ok: false, message: 'markers not saved' })
+  fillDisk()
+  expect(await library.hideClip(id)).toBe(false)
   expect(current(id)).toMatchObject({ title: 'Before' })
   expect(current(id)).not.toHaveProperty('markers')
 })
@@ -469,6 +472,17 @@ test('a clip is listed once, with the title it was given while its folder was re
   await library.setClipTitle(id, 'Mine')
   await scan
   expect(library.getClips()).toMatchObject([{ id, title: 'Mine' }])
+})
+
+test('a film in fragments is listed with its length, which its header does not tell', async () => {
+  mkdirSync(player.folders.clips, { recursive: true })
+  const args = ['-v', 'error', '-i', long, '-c', 'copy', '-movflags', 'frag_keyframe+empty_moov', player.clip(NAME)]
+  execFileSync(ffmpeg, args)
+  await library.start()
+  const isLong = () => expect(clipAt(NAME).durationSec).toBeCloseTo(20, 0)
+  await vi.waitFor(isLong, 30_000)
+  await library.scan()
+  isLong()
 })
 
 test('titles, games and markers are cleaned as they are stored', async () => {

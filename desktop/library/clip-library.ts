@@ -2,8 +2,6 @@ import { createNews } from '../../shared/news.ts'
 import type { LibraryClip, LibrarySummary, ScreenshotRecord, UploadProgress } from '../../shared/records/library.ts'
 import type { CameraTracks } from '../files/camera-tracks.ts'
 import type { MediaFolders } from '../files/media-folders.ts'
-import { readDuration } from '../media/clips/video-duration.ts'
-import { probeStreams } from '../media/tool/probe-streams.ts'
 import type { ServiceApi } from '../service/service-api.ts'
 import { createAutomaticClips, type AutomaticClips } from './captures/automatic-clips.ts'
 import { createNewCaptures, type NewCaptures } from './captures/new-captures.ts'
@@ -28,6 +26,7 @@ import { createRecordCapture } from './screenshots/record-capture.ts'
 import { createScreenshotIndex, type ScreenshotIndex } from './screenshots/screenshot-index.ts'
 import { createScreenshots, type Screenshots } from './screenshots/screenshots.ts'
 import type { MedalPlaces } from './sources/medal/medal-clips.ts'
+import { createFileFacts } from './sources/video-files.ts'
 import { noStreamVods, type StreamVods } from './sources/vod-clips.ts'
 
 export interface ClipLibraryOptions {
@@ -107,6 +106,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const clips = createClipCache()
   const watchedFiles = createWatchedFiles(now)
   const processing = createProcessingJobs({ now })
+  const facts = createFileFacts(ffmpegPath)
 
   const local: LocalCore = {
     ...createClipRecords(options),
@@ -144,6 +144,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     originals,
     rewrites,
     processing,
+    facts,
     accountKey,
     screenshotsFolder,
     vods,
@@ -166,11 +167,10 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
 
   async function durationOf({ id, filePath, durationSec = 0 }: LibraryClip) {
     if (durationSec > 0) return durationSec
-    const ffmpeg = ffmpegPath()
-    const read =
-      (await readDuration(filePath)) ?? (ffmpeg ? (await probeStreams(ffmpeg, filePath))?.durationSec : undefined)
-    if (read && read > 0) clips.update(id, { durationSec: read })
-    return read ?? 0
+    const measured = await facts.measuredDuration(filePath)
+    // The clip may have been edited meanwhile.
+    if (measured && !clips.find(id)?.durationSec) clips.update(id, { durationSec: measured })
+    return measured ?? 0
   }
 
   async function scan() {

@@ -76,7 +76,7 @@ export const media = {
     'endSec',
     'frames',
   ),
-  hideClip: request<(id: string) => void>('media:hide-clip'),
+  hideClip: request<(id: string) => boolean>('media:hide-clip'),
   reveal: request<(path: string) => void>('media:reveal'),
   openCaptureFolder: request<() => void>('media:open-capture-folder'),
   locateClipsFolder: request<(kind?: string) => LibrarySummary>('media:locate-clips-folder'),

@@ -7,7 +7,7 @@ import { type AudioEdits, createAudioEdits } from './audio-edits.ts'
 import { type CameraBurns, createCameraBurns } from './camera-burns.ts'
 import { type CaptionedCopies, createCaptionedCopies } from './captioned-copies.ts'
 import { type ClipCopies, createClipCopies } from './clip-copies.ts'
-import { createClipMarks } from './clip-marks.ts'
+import { type ClipMarks, createClipMarks } from './clip-marks.ts'
 import { type ClipTexts, createClipTexts } from './clip-texts.ts'
 import { type ClipWork, createClipWork } from './clip-work.ts'
 import { createDeleteClip } from './delete-clip.ts'
@@ -33,7 +33,7 @@ export interface ClipEdits
     RenderedClips,
     StyledCopies,
     Trims {
-  hideClip(id: string): Promise<void>
+  hideClip: ClipMarks['hide']
   deleteClip(id: string): Promise<boolean>
   revertClip: ReturnType<typeof createRevert>
   /** Finds out again which stream of a rendered clip holds the microphone alone. */

@@ -1,3 +1,4 @@
+import type { LibraryClip } from '../../../shared/records/library.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import { markId } from '../list/mark-id.ts'
 
@@ -7,36 +8,41 @@ import { markId } from '../list/mark-id.ts'
  */
 export interface ClipMarks {
   setMuted(id: string, muted: boolean): Promise<void>
-  hide(id: string): Promise<void>
+  /** False when the clip stays listed, because that could not be stored. */
+  hide(id: string): Promise<boolean>
 }
 
-const without = (id: string, ids: readonly string[] = []) => ids.filter((each) => each !== id)
+/** Which setting stores a mark of other programs' clips. */
+const SETTINGS = { muted: 'mutedClipIds', hidden: 'hiddenClipIds' } as const
 
 export function createClipMarks({
   clips,
   index,
   settings,
 }: Pick<LibraryCore, 'clips' | 'index' | 'settings'>): ClipMarks {
+  /** Answers whether the clip has the mark now: a full disk may have kept it as it was. */
+  async function setMark(clip: LibraryClip, mark: keyof typeof SETTINGS, isWanted: boolean): Promise<boolean> {
+    if (isOwn(clip)) {
+      await index.patch(clip.filePath, { [mark]: isWanted || undefined })
+      return index.read(clip.filePath)?.[mark] === true
+    }
+    const [list, id] = [SETTINGS[mark], markId(clip)]
+    await settings.update(({ [list]: ids = [] }) => ({
+      [list]: [...ids.filter((each) => each !== id), ...(isWanted ? [id] : [])],
+    }))
+    return settings.read()[list]?.includes(id) === true
+  }
+
   return {
-    async setMuted(id, muted) {
+    async setMuted(id, isWanted) {
       const clip = clips.find(id)
-      if (!clip) return
-      const mark = markId(clip)
-      if (isOwn(clip)) await index.patch(clip.filePath, { muted: muted || undefined })
-      else
-        await settings.update(({ mutedClipIds }) => ({
-          mutedClipIds: [...without(mark, mutedClipIds), ...(muted ? [mark] : [])],
-        }))
-      const isStored = isOwn(clip) ? index.read(clip.filePath)?.muted : settings.read().mutedClipIds?.includes(mark)
-      clips.update(id, { muted: isStored === true }) // a full disk may have kept it as it was
+      if (clip) clips.update(id, { muted: await setMark(clip, 'muted', isWanted) })
     },
     async hide(id) {
       const clip = clips.find(id)
-      if (!clip) return
-      const mark = markId(clip)
-      if (isOwn(clip)) await index.patch(clip.filePath, { hidden: true })
-      else await settings.update(({ hiddenClipIds }) => ({ hiddenClipIds: [...without(mark, hiddenClipIds), mark] }))
-      clips.update(id, { hidden: true })
+      const hidden = clip !== undefined && (await setMark(clip, 'hidden', true))
+      if (hidden) clips.update(id, { hidden })
+      return hidden
     },
   }
 }

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { oneAtATime } from '../../../shared/turns.ts'
 import type { LibraryCore } from '../library-core.ts'
 import type { ClipRewrites } from '../rewrites/clip-rewrites.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
@@ -7,7 +8,7 @@ import { createClipFiles } from '../sources/clip-files.ts'
 import { discordClipsSource } from '../sources/discord-clips.ts'
 import { medalClipsSource, type MedalPlaces } from '../sources/medal/medal-clips.ts'
 import { ownClipsSource } from '../sources/own-clips.ts'
-import { createFileFacts } from '../sources/video-files.ts'
+import type { FileFacts } from '../sources/video-files.ts'
 import { vodClipsSource, type StreamVods } from '../sources/vod-clips.ts'
 import { type ClipList, createClipList } from './clip-list.ts'
 import { createFolderWatchers } from './folder-watchers.ts'
@@ -18,6 +19,7 @@ interface Parts {
   originals: KeptOriginals
   rewrites: ClipRewrites
   processing: ProcessingJobs
+  facts: FileFacts
   accountKey: () => string | undefined
   screenshotsFolder: () => string
   vods: StreamVods
@@ -33,9 +35,8 @@ export interface LibraryList extends Omit<ClipList, 'watchPaths'> {
 }
 
 export function createLibraryList(core: LibraryCore, parts: Parts): LibraryList {
-  const { originals, rewrites, processing, accountKey, screenshotsFolder, vods, medalPlaces, locale } = parts
+  const { originals, rewrites, processing, facts, accountKey, screenshotsFolder, vods, medalPlaces, locale } = parts
   const { folders, settings, tempFolder } = core
-  const facts = createFileFacts()
   const clipFiles = createClipFiles(folders.clips, facts)
   const watchers = createFolderWatchers({ onChange: () => void refreshAndTell() })
 
@@ -61,8 +62,15 @@ export function createLibraryList(core: LibraryCore, parts: Parts): LibraryList 
     return watchers.watch(async () => [screenshotsFolder(), ...(await list.watchPaths())].filter(existsSync))
   }
 
+  /** For films whose headers don't say how long they are. The list doesn't wait for this. */
+  const findLengths = oneAtATime(async () => {
+    for (const clip of core.clips.all)
+      if (!clip.durationSec && !clip.vod && (await core.durationOf(clip))) core.changed()
+  })
+
   async function refresh() {
     await list.refresh()
+    void findLengths()
     await watch() // new folders too
   }
 

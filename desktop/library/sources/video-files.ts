@@ -5,6 +5,7 @@ import { setImmediate as otherWork } from 'node:timers/promises'
 import { isPrivatePath } from '../../files/media-folders.ts'
 import { isVideoFile } from '../../files/video-names.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
+import { probeStreams } from '../../media/tool/probe-streams.ts'
 import { isInside } from '../path-access.ts'
 
 const PICTURE_ENDINGS = ['.jpg', '.jpeg', '.png', '.webp']
@@ -60,26 +61,48 @@ export interface FileFacts {
   stats(path: string): Stats | undefined
   /** In seconds, from the movie's header. */
   duration(path: string, stats: Stats): Promise<number | undefined>
+  /** The same, but asks the media tool if the header doesn't say, as in films in fragments. That takes longer. */
+  measuredDuration(path: string): Promise<number | undefined>
 }
 
-export function createFileFacts(): FileFacts {
-  const known = new Map<string, { size: number; mtimeMs: number; duration: number | undefined }>()
+interface KnownDuration {
+  size: number
+  mtimeMs: number
+  duration: number | undefined
+  isMeasured?: true
+}
+
+function statsOf(path: string) {
+  try {
+    // Its folder was listed a moment ago, so this is quick, and several times quicker than the asynchronous call.
+    const stats = statSync(path, { throwIfNoEntry: false })
+    return stats?.isFile() && stats.size > 0 ? stats : undefined
+  } catch {
+    return undefined // not readable
+  }
+}
+
+export function createFileFacts(ffmpegPath: () => string | undefined = () => undefined): FileFacts {
+  const known = new Map<string, KnownDuration>()
+
+  async function read(path: string, { size, mtimeMs }: Stats): Promise<KnownDuration> {
+    const entry = known.get(path)
+    if (entry?.size === size && entry.mtimeMs === mtimeMs) return entry
+    const found = { size, mtimeMs, duration: await readDuration(path) }
+    known.set(path, found)
+    return found
+  }
 
   return {
-    stats(path) {
-      try {
-        // Its folder was listed a moment ago, so this is quick, and several times quicker than the asynchronous call.
-        const stats = statSync(path, { throwIfNoEntry: false })
-        return stats?.isFile() && stats.size > 0 ? stats : undefined
-      } catch {
-        return undefined // not readable
-      }
-    },
-    async duration(path, { size, mtimeMs }) {
-      const entry = known.get(path)
-      if (entry?.size === size && entry.mtimeMs === mtimeMs) return entry.duration
-      const duration = await readDuration(path)
-      known.set(path, { size, mtimeMs, duration })
+    stats: statsOf,
+    duration: async (path, stats) => (await read(path, stats)).duration,
+    async measuredDuration(path) {
+      const stats = statsOf(path)
+      const entry = stats && (await read(path, stats))
+      const ffmpeg = ffmpegPath()
+      if (!entry || entry.duration || entry.isMeasured || !ffmpeg) return entry?.duration
+      const duration = (await probeStreams(ffmpeg, path))?.durationSec
+      known.set(path, { ...entry, duration, isMeasured: true })
       return duration
     },
   }

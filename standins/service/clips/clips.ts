@@ -1,5 +1,5 @@
 import type { Store } from '../data/store.ts'
-import { forbidden, notFound } from '../http/refusal.ts'
+import { forbidden, notFound, Refusal } from '../http/refusal.ts'
 import type { Files } from '../media/files.ts'
 import type { ContentReports } from '../moderation/content-reports.ts'
 import type { Player } from '../people/records.ts'
@@ -34,6 +34,13 @@ export function createClips({ store, files, contentReports }: ClipsOptions) {
   const isTakenDown = ({ cloudClipId, sharedFrom = cloudClipId }: CloudClip) =>
     [cloudClipId, sharedFrom].some((id) => contentReports.isTakenDown('CLOUD_CLIP', id))
 
+  function findOwn(player: Player, id: string) {
+    const clip = clips.get(id)
+    if (!clip || isTakenDown(clip)) throw notFound('clip')
+    if (clip.ownerId !== player.userId) throw forbidden('This clip is not yours')
+    return clip
+  }
+
   return {
     /** All clips of the player that need storage, including those that staff have taken down. */
     keptBy: (player: Player) => clips.filter(({ ownerId }) => ownerId === player.userId),
@@ -53,10 +60,11 @@ export function createClips({ store, files, contentReports }: ClipsOptions) {
           clip.origin !== 'SHARE_CONNECT' &&
           !isTakenDown(clip),
       ),
-    findOwn(player: Player, id: string) {
-      const clip = clips.get(id)
-      if (!clip || isTakenDown(clip)) throw notFound('clip')
-      if (clip.ownerId !== player.userId) throw forbidden('This clip is not yours')
+    findOwn,
+    /** For whatever cuts the clip or shows it to others. A part that isn't cut yet still has the file of the whole clip. */
+    findFinished(player: Player, id: string) {
+      const clip = findOwn(player, id)
+      if (clip.status !== 'READY') throw new Refusal(409, 'NOT_READY', 'The clip is still being made')
       return clip
     },
     findByLink(token: string) {

@@ -1,5 +1,9 @@
+import { Refusal } from '../http/refusal.ts'
 import type { Service } from '../topics.ts'
 import type { CloudClip } from './records.ts'
+
+/** Browsers can't draw photos as phones store them. Their owner, too, sees the copy for others. */
+export const isPhonePhoto = ({ file }: Pick<CloudClip, 'file'>) => /\.hei[cf]$/.test(file)
 
 /**
  * Returns the clip as others get it, without its location data. That is a copy: the player's own file must stay the
@@ -25,3 +29,10 @@ export async function clipForOthers(
     contentHash: await files.hashOf(copy),
   }
 }
+
+/** The same, but nothing for a clip that can't be read, or is too large for others. */
+export const clipForOthersIfAny = (service: Parameters<typeof clipForOthers>[0], clip: CloudClip) =>
+  clipForOthers(service, clip).catch((error: unknown) => {
+    if (error instanceof Refusal) return undefined
+    throw error
+  })

@@ -11,6 +11,7 @@ import type { Upload } from '../media/records.ts'
 import { NOTHING_TO_SEND } from '../media/uploads.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
+import { clipForOthersIfAny, isPhonePhoto } from './for-others.ts'
 import type { CloudClip } from './records.ts'
 import { clipView } from './views.ts'
 
@@ -141,7 +142,9 @@ export function clipRoutes(service: Service): Route[] {
     })
     if (replaced) await uploads.discard(replaced)
     if (!clip.poster) void addPoster(clip)
-    return clip
+    if (!isPhonePhoto(clip)) return clip
+    await clipForOthersIfAny(service, clip)
+    return clips.findOwn(player, clip.cloudClipId)
   }
 
   async function addPoster(clip: CloudClip) {
@@ -295,8 +298,7 @@ export function clipRoutes(service: Service): Route[] {
       async (call) => {
         const { player, params, body } = call
         const { startSeconds, endSeconds } = body
-        const clip = clips.findOwn(player, params.cloudClipId)
-        if (clip.status !== 'READY') throw new Refusal(409, 'NOT_READY', 'The clip is still being made')
+        const clip = clips.findFinished(player, params.cloudClipId)
         const isInside = startSeconds < endSeconds && endSeconds <= (clip.durationSec ?? Infinity) + 0.5
         if (!isInside || clip.mediaKind === 'IMAGE') throw new Refusal(400, 'BAD_RANGE', 'The clip has no such part')
         const part = await cutOnce(call, async (requestKey) => {

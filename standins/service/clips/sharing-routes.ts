@@ -1,11 +1,11 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { createOnce } from '../http/once.ts'
-import { forbidden, Refusal } from '../http/refusal.ts'
+import { forbidden } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-import { clipForOthers } from './for-others.ts'
+import { clipForOthers, clipForOthersIfAny } from './for-others.ts'
 import type { CloudClip } from './records.ts'
 import { sharedClipView } from './views.ts'
 
@@ -37,16 +37,9 @@ export function clipSharingRoutes(service: Service): Route[] {
     })
   }
 
-  /** Undefined for a clip that is too large for others. */
-  const sharedCopyOf = (clip: CloudClip) =>
-    clipForOthers(service, clip).catch((error: unknown) => {
-      if (error instanceof Refusal) return undefined
-      throw error
-    })
-
   async function share(player: Player, clip: CloudClip, recipientIds: readonly string[]) {
     const result = { delivered: [] as string[], alreadyHeld: [] as string[], ineligible: [] as string[] }
-    const shared = await sharedCopyOf(clip)
+    const shared = await clipForOthersIfAny(service, clip)
     for (const userId of new Set(recipientIds)) {
       const isOpen = people.settingsOf(userId)?.shareConnectPrivacy !== 'NO_ONE'
       const mayGet = isOpen && follows.isFriend(player.userId, userId)
@@ -72,7 +65,7 @@ export function clipSharingRoutes(service: Service): Route[] {
       'POST /api/cloud-clips/:cloudClipId/share-link',
       { access: 'author', body: z.object({}) },
       ({ player, params }) => {
-        const clip = clips.findOwn(player, params.cloudClipId)
+        const clip = clips.findFinished(player, params.cloudClipId)
         const shareToken = clip.shareToken ?? randomBytes(12).toString('base64url')
         clips.change(clip, { shareToken })
         return { shareToken }
@@ -89,7 +82,7 @@ export function clipSharingRoutes(service: Service): Route[] {
       { access: 'author', body: z.object({ recipientIds: z.array(z.string()).min(1).max(MAX_RECIPIENTS) }) },
       (call) => {
         const { player, params, body } = call
-        const clip = clips.findOwn(player, params.cloudClipId)
+        const clip = clips.findFinished(player, params.cloudClipId)
         if (clip.origin === 'SHARE_CONNECT') throw forbidden('Clips from friends stay between you')
         return shareOnce(call, async (requestKey) => {
           const result = await share(player, clip, body.recipientIds)

@@ -7,9 +7,11 @@ import type { Call } from '../http/router.ts'
 import { STORAGE_BYTES } from '../media/uploads.ts'
 import type { Service } from '../topics.ts'
 import { createClips } from './clips.ts'
+import type { CloudClip } from './records.ts'
 import { clipSharingRoutes } from './sharing-routes.ts'
 
-test('friends receive only as many clips as fit into their cloud storage', async () => {
+/** Shares clips of a player whose friend has an empty cloud library. */
+function createSharing() {
   const folder = mkdtempSync(join(tmpdir(), 'kestova-sharing-'))
   const store = createStore({ folder, now: Date.now })
   onTestFinished(() => {
@@ -26,15 +28,27 @@ test('friends receive only as many clips as fit into their cloud storage', async
     notifications: { notify() {} },
     now: Date.now,
   } as unknown as Service
-  const share = clipSharingRoutes(service).find(({ name }) => name === 'POST /api/cloud-clips/:cloudClipId/share')
+  const route = clipSharingRoutes(service).find(({ name }) => name === 'POST /api/cloud-clips/:cloudClipId/share')
   const [sample] = clips.forFigures()
   const player = { userId: 'tamsin', displayName: 'Tamsin' }
-  const answers: unknown[] = []
-  for (const cloudClipId of ['one', 'two', 'three']) {
-    clips.add({ ...sample!, cloudClipId, ownerId: 'tamsin', origin: 'CLIP', sizeBytes: STORAGE_BYTES * 0.4 })
+  return async (clip: Partial<CloudClip> & { cloudClipId: string }) => {
+    const { cloudClipId } = clips.add({ ...sample!, ownerId: 'tamsin', origin: 'CLIP', ...clip })
     const call = { player, params: { cloudClipId }, body: { recipientIds: ['friend'] }, request: { headers: {} } }
-    answers.push(await share?.handle(call as unknown as Call))
+    return route?.handle(call as unknown as Call)
   }
+}
+
+test('friends receive only as many clips as fit into their cloud storage', async () => {
+  const share = createSharing()
+  const answers: unknown[] = []
+  for (const cloudClipId of ['one', 'two', 'three'])
+    answers.push(await share({ cloudClipId, sizeBytes: STORAGE_BYTES * 0.4 }))
   const [sent, refused] = [{ delivered: ['friend'] }, { delivered: [], ineligible: ['friend'] }]
   expect(answers).toMatchObject([sent, sent, refused])
+})
+
+test('a part of a clip is only sent once it is cut: until then, it has the file of the whole clip', async () => {
+  const share = createSharing()
+  await expect(share({ cloudClipId: 'part', status: 'PROCESSING' })).rejects.toMatchObject({ code: 'NOT_READY' })
+  await expect(share({ cloudClipId: 'part', status: 'READY' })).resolves.toMatchObject({ delivered: ['friend'] })
 })

@@ -1,14 +1,16 @@
 import { experienceView } from '../games/views.ts'
 import type { Service } from '../topics.ts'
+import { isPhonePhoto } from './for-others.ts'
 import type { CloudClip } from './records.ts'
 
 /** A clip as its owner sees it. */
 export function clipView({ files, people }: Pick<Service, 'files' | 'people'>, clip: CloudClip) {
   const { file, poster, filmstrip, ugc, sharedBy } = clip
+  const shown = isPhonePhoto(clip) && clip.copy ? clip.copy.file : file
   return {
     cloudClipId: clip.cloudClipId,
-    clipUrl: files.address(file),
-    posterUrl: poster && files.address(poster),
+    clipUrl: files.address(shown),
+    posterUrl: poster && files.address(poster === file ? shown : poster),
     filmstripUrl: filmstrip && files.address(filmstrip),
     title: clip.title,
     gameName: clip.gameName,

@@ -49,6 +49,18 @@ async function send(route: string, content: Buffer, type: string, fields: Record
   const answer = await fetch(service.url + path, { method, headers, body })
   return { status: answer.status, body: (await answer.json()) as Record<string, string> }
 }
+async function saveToCloud(content: Buffer, filename: string, contentType: string) {
+  const announcement = { filename, contentType, sizeBytes: content.length }
+  const { uploadId, uploadUrl } = await service.ask<{ uploadId: string; uploadUrl: string }>(
+    'POST /api/cloud-clips/presign',
+    mirelle,
+    announcement,
+  )
+  const headers = { 'content-type': contentType }
+  await fetch(uploadUrl, { method: 'PUT', headers, body: new Uint8Array(content) })
+  return service.ask<{ cloudClipId: string; clipUrl: string }>('POST /api/cloud-clips/commit', mirelle, { uploadId })
+}
+
 const fetched = async (address = '') => Buffer.from(await (await fetch(address)).arrayBuffer())
 
 test.each([
@@ -88,6 +100,19 @@ test('forms of one player are read one after another, and a cancelled one blocks
   expect(await Promise.race([next, setTimeout(300, 'waits')])).toBe('waits')
   stuck.destroy()
   expect(await next).toMatchObject({ status: 201 })
+})
+
+test('a photo as phones store it can be seen by its owner and by others', async () => {
+  const photo = readFileSync(join(import.meta.dirname, 'test', 'phone-photo.heic'))
+  const { cloudClipId, clipUrl } = await saveToCloud(photo, 'IMG_1.HEIC', 'image/heic')
+  const { shareToken } = await service.ask<{ shareToken: string }>(
+    `POST /api/cloud-clips/${cloudClipId}/share-link`,
+    mirelle,
+    {},
+  )
+  const shared = await service.ask<{ clipUrl: string }>(`GET /api/cloud-clips/shared/${shareToken}`)
+  for (const address of [clipUrl, shared.clipUrl])
+    expect(readPicture(await fetched(address))).toMatchObject({ ending: '.jpg', width: 64, height: 48 })
 })
 
 test('files that are too large for anybody to see are refused', async () => {
@@ -134,20 +159,7 @@ test.each([
   const posted = await fetched(address)
   expect([posted.length > 1000, posted.includes(PLACE)]).toEqual([true, false])
 
-  const announced = await service.ask<{ uploadId: string; uploadUrl: string }>(
-    'POST /api/cloud-clips/presign',
-    mirelle,
-    {
-      filename: name,
-      contentType: type,
-      sizeBytes: film.length,
-    },
-  )
-  await fetch(announced.uploadUrl, { method: 'PUT', headers: { 'content-type': type }, body: new Uint8Array(film) })
-  const { uploadId } = announced
-  const clip = await service.ask<{ cloudClipId: string; clipUrl: string }>('POST /api/cloud-clips/commit', mirelle, {
-    uploadId,
-  })
+  const clip = await saveToCloud(film, name, type)
   expect(film.equals(await fetched(clip.clipUrl))).toBe(true)
   const comment = { body: 'Look', gifUrl: clip.clipUrl }
   expect(await service.statusOf(`POST /api/posts/${body['postId']}/comments`, mirelle, comment)).toBe(400)

@@ -1,3 +1,4 @@
+import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { createWriteStream, openAsBlob } from 'node:fs'
 import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
@@ -5,6 +6,8 @@ import { tmpdir } from 'node:os'
 import { dirname, extname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { promisify } from 'node:util'
+import { nodeCommand } from '../../../desktop/processes/node-command.ts'
 import { videoSize } from '../../../desktop/media/tool/probe-streams.ts'
 import { contentTypeOf, FILM_FORMATS } from '../../../shared/content-types.ts'
 import { messageOf } from '../../../shared/message-of.ts'
@@ -59,6 +62,8 @@ const COPY_SLACK_BYTES = 2 ** 20
 /** The filters with which ffmpeg rotates a photo, by the orientation that the photo contains. */
 const TURNS = ['', '', 'hflip', 'hflip,vflip', 'vflip', 'transpose=0', 'transpose=1', 'transpose=3', 'transpose=2']
 
+const isHeic = (content: Uint8Array) => /^ftyp(?:heic|heix|mif1)/.test(Buffer.from(content.subarray(4, 12)).toString())
+
 const tooLarge = () => new Refusal(413, 'TOO_LARGE', 'This is larger than anybody could see it')
 const unreadable = () => new Refusal(415, 'UNSUPPORTED', 'This cannot be read')
 
@@ -111,8 +116,28 @@ export function createShownMedia({
     throw unreadable()
   }
 
+  /** Phones store photos in a way that no browser draws, nor ffmpeg reads. */
+  async function heicAsJpeg(content: Uint8Array) {
+    const folder = await mkdtemp(join(tmpdir(), 'kestova-photo-'))
+    const [given, decoded, drawn] = [join(folder, 'given.heic'), join(folder, 'decoded.pam'), join(folder, 'drawn.jpg')]
+    try {
+      await writeFile(given, content)
+      const { command, args } = nodeCommand(join(import.meta.dirname, 'decode-heic.ts'))
+      const limits = { timeout: MOST_SECONDS * 1000, killSignal: 'SIGKILL' } as const
+      await promisify(execFile)(command, [...args, given, decoded, String(MOST_PICTURE_PIXELS)], limits)
+      await tool.run(['-f', 'image2', '-i', decoded, '-q:v', '2', drawn], { pixels: MOST_PICTURE_PIXELS * 2 })
+      return await readFile(drawn)
+    } catch (error) {
+      throw wasStopped(error) ? error : unreadable()
+    } finally {
+      await rm(folder, { recursive: true, force: true })
+    }
+  }
+
   async function picture(playerId: string, content: Uint8Array, wanted: Partial<Wanted> = {}): Promise<ShownPicture> {
     const found = readPicture(content)
+    if (!found && isHeic(content))
+      return picture(playerId, await turns.pictures.take(playerId, () => heicAsJpeg(content)), wanted)
     if (!found) throw unreadable()
     const { width, height, turn } = found
     const { mostPixels = SCREEN_PIXELS, ending = found.ending } = wanted

@@ -146,7 +146,7 @@ export function publishingRoutes(service: Service): Route[] {
   }
 
   function fromLibrary(player: Player, id: string) {
-    const clip = clips.findOwn(player, id)
+    const clip = clips.findFinished(player, id)
     if (clip.origin === 'SHARE_CONNECT') throw forbidden('This clip is not yours')
     if (clip.postId) throw new Refusal(409, 'ALREADY_POSTED', 'This clip has been posted')
     return clip

@@ -215,9 +215,10 @@ export function useLocalCaptures() {
     setClipMicGain: (id: string, gain: number) => edited(media?.setClipMicGain(id, gain)),
     removeClipCamera: (id: string) => edited(media?.removeClipCamera(id)),
     /** Removes the clip from the list, but keeps its file. */
-    hideClip(id: string) {
-      clipRemovals.remove(id)
-      void media?.hideClip(id).catch(() => {})
+    async hideClip(id: string): Promise<boolean> {
+      const isHidden = (await media?.hideClip(id).catch(() => false)) ?? false
+      if (isHidden) clipRemovals.remove(id)
+      return isHidden
     },
     reveal: (filePath: string) => void media?.reveal(filePath).catch(() => {}),
     openCaptureFolder: () => void media?.openCaptureFolder().catch(() => {}),

@@ -16,6 +16,9 @@ const PROBLEMS: Readonly<Record<string, string>> = {
   'not stored': 'not-stored',
 }
 
+/** For what the host could not store about a clip. It gives no reason then. */
+export const NOT_STORED = { ok: false, message: 'not stored' }
+
 /** Returns a function that says which edit has failed and, where the host has told, why. */
 export function useEditFailure() {
   const { t } = useI18n()

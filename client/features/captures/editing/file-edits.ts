@@ -8,7 +8,7 @@ import type { FileEdit, Progress, TrimRequest } from '../../editor/index.ts'
 import type { CloudCopies } from '../cloud/cloud-copies.ts'
 import type { Questions } from '../dialogs/questions.ts'
 import type { LocalCaptures } from '../disk/local-captures.ts'
-import { useEditFailure } from './edit-failure.ts'
+import { NOT_STORED, useEditFailure } from './edit-failure.ts'
 import type { Viewer } from './viewer.ts'
 
 interface EditResult {
@@ -41,9 +41,6 @@ const textsOf = (group: string, names: readonly [title: string, body: string, co
   body: `pages.captures.${group}.${names[1]}`,
   confirm: `pages.captures.${group}.${names[2]}`,
 })
-
-/** The host answers a clip that it could not mute as the clip was, without a reason. */
-const NOT_STORED = { ok: false, message: 'not stored' }
 
 /** The running edit. It continues when the player leaves the page, and prevents others until it ends. */
 const lock = shallowRef<{ itemId: string; kind: FileEdit; progress?: Progress }>()

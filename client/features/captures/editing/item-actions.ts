@@ -6,6 +6,7 @@ import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
 import type { CloudCopies } from '../cloud/cloud-copies.ts'
 import type { LocalCaptures } from '../disk/local-captures.ts'
+import { NOT_STORED, useEditFailure } from './edit-failure.ts'
 import type { FileEdits } from './file-edits.ts'
 import { useIdSet } from './id-set.ts'
 import type { Viewer } from './viewer.ts'
@@ -21,6 +22,7 @@ interface ItemActionsOptions {
 export function useItemActions({ local, cloud, viewer, edits }: ItemActionsOptions) {
   const { t } = useI18n()
   const toast = useKestovaToast()
+  const failureText = useEditFailure()
   const renamed = shallowRef<LibraryItem>()
   const isRenameOpen = ref(false)
   const isRenaming = ref(false)
@@ -73,10 +75,13 @@ export function useItemActions({ local, cloud, viewer, edits }: ItemActionsOptio
     },
 
     /** Removes another program's clip from the list. */
-    remove(clip: LibraryClip) {
+    async remove(clip: LibraryClip) {
       if (edits.isLocked.value) return
+      if (!(await local.hideClip(clip.id))) {
+        toast.showError(failureText('pages.captures.removeFailed', NOT_STORED))
+        return
+      }
       if (viewer.isOpen(clip)) viewer.close()
-      local.hideClip(clip.id)
       toast.showInfo(t('pages.captures.removed'))
     },
 

@@ -46,7 +46,7 @@ export function useOwnCopies({ local, viewer, questions, edits }: OwnCopiesOptio
     if (copy && copy.id !== clip.id) {
       // Opens the copy before the original is removed, as the viewer would close without its clip.
       if (viewer.isOpen(clip) && !viewer.openById(copy.id)) viewer.close()
-      local.hideClip(clip.id)
+      await local.hideClip(clip.id)
     }
     return { id: answer.clipId, clip: copy }
   }
