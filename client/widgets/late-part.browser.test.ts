@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import LatePart from './LatePart.vue'
 
-const open = (props: { isKnown: boolean; isShown: boolean }) =>
+const open = (props: { isKnown: boolean; isShown: boolean; firstPx?: number; isDrawableEarly?: boolean }) =>
   mount(LatePart, {
     attachTo: document.body,
     props: { name: 'test', ...props },
@@ -23,4 +23,10 @@ test('a part that comes late gets the room that it took on the last visit', asyn
     next.unmount()
   }
   expect(heightNow(open({ isKnown: false, isShown: false }))).toBeFalsy()
+})
+
+test('one that can be drawn before it is known takes exactly its room on the first visit', () => {
+  localStorage.clear()
+  const part = open({ isKnown: false, isShown: false, firstPx: 50, isDrawableEarly: true })
+  expect([heightNow(part), part.find('[inert] p').exists()]).toEqual([70, true])
 })

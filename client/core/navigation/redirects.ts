@@ -35,5 +35,5 @@ export const redirects: readonly AppRoute[] = [
   { path: '/dashboard/support', redirect: '/support' },
   { path: '/metrics', redirect: { path: '/management', query: { section: 'metrics' } } },
   { path: '/resources', redirect: { name: 'blog' } },
-  { path: '/teams/:pathMatch(.*)*', redirect: { name: 'explore', params: {} } },
+  { path: '/teams/:pathMatch(.*)*', redirect: { name: 'explore', params: {}, query: {} } },
 ]
