@@ -1,6 +1,7 @@
 // Builds the client and the program if their sources have changed since the last build.
-import { spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
+import { once } from 'node:events'
 import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join, posix, relative } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -115,14 +116,18 @@ async function keepBuilt(name, sources, build, { always = false, before = () => 
   })
 }
 
-function runVite() {
+/** Loaded by a child process, so that it ends with this one. If this one is killed, it would disturb the next build. */
+const endWithParent = `data:text/javascript,process.once('disconnect', process.exit).channel.unref()`
+
+async function runVite() {
   console.log('Building the pages, which takes up to a minute')
   const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js')
-  const { status } = spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], {
+  const child = spawn(process.execPath, ['--import', endWithParent, vite, 'build', '--logLevel', 'warn'], {
     cwd: root,
     env: { ...process.env, NODE_ENV: 'production' }, // a test runner has another
-    stdio: 'inherit',
+    stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
   })
+  const [status] = await once(child, 'exit')
   return status === 0
 }
 

@@ -6,6 +6,10 @@ import { isAlive } from './earlier-starts.mjs'
 
 /** Each start that runs has a folder here, named after its process. */
 const ownBuilds = join(newestBuild, 'running')
+/** The programs of a start that was killed have ended by then. */
+const LAST_PROGRAMS_MS = 60_000
+/** When a machine starts, its clock may be wrong by hours, for example after Windows has run on it. */
+const CLOCK_ERROR_MS = 24 * 3_600_000
 
 /** Builds delete the old files and never write into them, so links keep what was there. They take no room. */
 function linkAll(from, to) {
@@ -23,12 +27,13 @@ function linkAll(from, to) {
   }
 }
 
-/** Deletes this start's build, and those of starts that were killed. */
-function deleteEnded() {
+/** Deletes the builds of starts that were killed, and that of this one at its end. */
+function deleteEnded({ isOwnEnded = false } = {}) {
   for (const pid of readdirSync(ownBuilds)) {
     const folder = join(ownBuilds, pid)
     try {
-      const isRunning = pid !== `${process.pid}` && isAlive(Number(pid), statSync(folder).mtimeMs)
+      const takenMs = statSync(folder).mtimeMs + CLOCK_ERROR_MS
+      const isRunning = pid === `${process.pid}` ? !isOwnEnded : isAlive(Number(pid), takenMs)
       if (!isRunning) rmSync(folder, { recursive: true })
     } catch {
       // Another start deletes it, or a virus scanner holds one of its files until the next start ends.
@@ -43,7 +48,8 @@ export async function takeOwnBuild() {
     rmSync(own, { recursive: true, force: true }) // of an earlier process with this number
     for (const part of ['program', 'client'])
       await inTurn(part, () => linkAll(join(newestBuild, part), join(own, part)))
-    process.once('exit', deleteEnded)
+    setTimeout(deleteEnded, LAST_PROGRAMS_MS).unref() // a machine that is switched off lets no start do it at its end
+    process.once('exit', () => deleteEnded({ isOwnEnded: true }))
     return own
   } catch (error) {
     console.warn(`Builds will change this Kestova while it runs: ${error.message}`) // the disk may be full

@@ -154,4 +154,7 @@ await announceStart({ build: idOf(build), giveWay }).catch((error) => {
   console.warn(`Later starts will not find this one: ${error.message}`) // nor could they build, if the folder is read-only
 })
 // Of two starts at once, the second must find the first one's service, and not end it with its own.
-await (given ? startPrograms() : inTurn('start', startPrograms))
+await (given ? startPrograms() : inTurn('start', startPrograms)).catch((error) => {
+  console.error(`Kestova cannot start: ${error.message}`) // the disk may be full
+  end(1)
+})

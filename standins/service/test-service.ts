@@ -19,6 +19,7 @@ export function runTestService(options: ServiceOptions = {}) {
 
   const call = (route: string, player?: Session, body?: unknown) => callAs(service.url, route, player, body)
   return {
+    dataFolder,
     get url() {
       return service.url
     },

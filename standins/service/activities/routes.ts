@@ -209,8 +209,9 @@ export function activityRoutes(service: Service): Route[] {
       activities.findRunning(player, params.id)
       const picture = await takePicture(uploads, player, await form(), { maxMegabytes: MAX_PICTURE_MEGABYTES })
       const activity = activities.findRunning(player, params.id)
+      const changed = activities.put({ ...activity, picture })
       await files.remove(activity.picture)
-      return view(activities.put({ ...activity, picture }), player)
+      return view(changed, player)
     }),
     route('DELETE /api/activities/:id/image', { access }, async ({ player, params }) => {
       const { picture, ...activity } = activities.findRunning(player, params.id)

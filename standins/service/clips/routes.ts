@@ -160,8 +160,8 @@ export function clipRoutes(service: Service): Route[] {
       const sizeBytes = (await files.sizeOf(file)) ?? 0
       // Until now, the part counted as much as the whole clip. It may be larger.
       uploads.refuseFull(player, { sizeBytes: sizeBytes - part.sizeBytes, companions: [] })
-      const [contentHash, poster] = [await files.hashOf(file), await clipMedia.poster(player.userId, file)]
-      clips.change(part, { file, sizeBytes, contentHash, poster, status: 'READY' })
+      made.poster = await clipMedia.poster(player.userId, file)
+      clips.change(part, { ...made, sizeBytes, contentHash: await files.hashOf(file), status: 'READY' })
     } catch (error) {
       console.warn('[service] a clip could not be trimmed:', messageOf(error))
       clips.change(part, { status: 'FAILED' })

@@ -18,6 +18,8 @@ export interface Store {
   ): Table<Row>
   /** Back to the sample rows. */
   reset(): void
+  /** Writes what is pending now. Returns false if the disk is full; then it is written later. */
+  save(): boolean
   /** Writes what is pending; later changes are not kept. */
   close(): void
 }
@@ -56,6 +58,15 @@ export function createStore({ folder, now }: { folder: string; now: () => number
       return table
     },
     reset: () => tables.forEach((each) => each.reset()),
+    save() {
+      try {
+        for (const table of tables.values()) table.save()
+        return true
+      } catch (error) {
+        console.warn('[service] the records could not be written yet:', error)
+        return false
+      }
+    },
     close() {
       clearImmediate(settling)
       if (settling) begin()

@@ -1,4 +1,14 @@
-import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  existsSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { whileLockedSync } from '../../../desktop/files/move-file.ts'
 
@@ -128,6 +138,9 @@ export function writeWhole(path: string, content: string | Uint8Array, mode = 0o
   try {
     writeFileSync(file, content)
     fsyncSync(file)
+  } catch (error) {
+    rmSync(work, { force: true }) // on a full disk, it would take the last room
+    throw error
   } finally {
     closeSync(file)
   }

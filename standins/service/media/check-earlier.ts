@@ -6,12 +6,14 @@ import type { Service } from '../topics.ts'
 import { wasStopped } from './media-tool.ts'
 
 const TOO_LARGE = 413
+/** All posts are written before files are deleted, which takes too long to do it for each one. */
+const DELETED_AT_ONCE = 40
 
 /**
  * Checks the icons and posts that earlier versions have stored, because these checked less. Goes through them once, in
  * the background and one after another. Shared clips are checked when somebody opens them.
  */
-export async function checkEarlierMedia({ posts, gameIcons, shownMedia, uploads, files }: Service) {
+export async function checkEarlierMedia({ store, posts, gameIcons, shownMedia, uploads, files }: Service) {
   await setImmediate() // by now, the store has taken in the records of earlier versions
 
   for (const icon of gameIcons.notDrawn()) {
@@ -25,15 +27,22 @@ export async function checkEarlierMedia({ posts, gameIcons, shownMedia, uploads,
     )
   }
 
+  /** Originals and copies. Only one of the two is shown in the end. */
+  const perhapsUnused: { file: string }[] = []
+  const deleteUnused = async () => store.save() && uploads.discard(...perhapsUnused.splice(0))
+
   for (const post of posts.withUncheckedMedia()) {
-    const copyOf = (file: string) => shownMedia.copyOf(post.authorId, file)
+    async function copyOf(file: string) {
+      const copy = await shownMedia.copyOf(post.authorId, file)
+      perhapsUnused.push({ file }, { file: copy })
+      return copy
+    }
     await check(
       async () => {
         const media = []
         for (const { file, poster, ...facts } of post.media)
           media.push({ ...facts, file: await copyOf(file), poster: poster && (await copyOf(poster)) })
         posts.change(post, { media, isMediaChecked: true })
-        await uploads.discard(...post.media)
       },
       // Staff find it among the posts that the scan has held back.
       () => {
@@ -41,7 +50,9 @@ export async function checkEarlierMedia({ posts, gameIcons, shownMedia, uploads,
         posts.change(post, { scan, isMediaChecked: true })
       },
     )
+    if (perhapsUnused.length >= DELETED_AT_ONCE) await deleteUnused()
   }
+  await deleteUnused()
 }
 
 /** What can't be read stays: it harms nobody, and the reason may be a missing ffmpeg. The next start tries again. */

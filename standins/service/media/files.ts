@@ -43,6 +43,8 @@ interface FilesOptions {
   now: () => number
   /** Resolves when a file that is made on demand exists. */
   whenMade: (file: string) => Promise<void>
+  /** Writes the records. Otherwise, they could still name a deleted file after a crash. */
+  saveRecords: () => void
 }
 
 /** Samples are shared by all players, so they are never deleted. */
@@ -53,7 +55,7 @@ const DAY_MS = 24 * 3_600_000
 const LONGEST_WAIT_MS = 2 * 3_600_000
 const PICTURES = join(import.meta.dirname, '..', 'pictures')
 
-export function createFiles({ folder, url, now, whenMade }: FilesOptions): Files {
+export function createFiles({ folder, url, now, whenMade, saveRecords }: FilesOptions): Files {
   const root = makeFolder(join(folder, 'files'))
   const arrivals = makeFolder(join(folder, 'arrivals'))
   const secret = loadSecret(join(folder, 'storage-secret'))
@@ -123,6 +125,7 @@ export function createFiles({ folder, url, now, whenMade }: FilesOptions): Files
     },
     async remove(file) {
       if (!file || isSample(file)) return
+      saveRecords()
       for (const path of [pathOf(file), arrivalOf(file)]) await rm(path, { force: true })
     },
   }

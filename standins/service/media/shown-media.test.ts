@@ -168,8 +168,10 @@ test.each([
     mirelle,
     {},
   )
-  const shared = await service.ask<{ clipUrl: string }>(`GET /api/cloud-clips/shared/${shareToken}`)
-  expect((await fetched(shared.clipUrl)).includes(PLACE)).toBe(false)
+  const open = () => service.ask<{ clipUrl: string }>(`GET /api/cloud-clips/shared/${shareToken}`)
+  const [shared, ...others] = await Promise.all([open(), open(), open()])
+  expect((await fetched(shared?.clipUrl)).includes(PLACE)).toBe(false)
+  expect(others).toEqual([shared, shared]) // each copy could be as large as a disk has room
 })
 
 test('a player with many requests only delays their own', async () => {

@@ -29,7 +29,10 @@ import { LimitError, wasStopped, type MediaTool } from './media-tool.ts'
 /** Makes the copies of players' files that others may see: without location data, and no larger than necessary. */
 export interface ShownMedia {
   picture(playerId: string, content: Uint8Array, wanted?: Partial<Wanted>): Promise<ShownPicture>
-  /** Returns the name of the file for others: the same one if it has no private data, otherwise that of a copy. */
+  /**
+   * Returns the name of the file for others: the same one if it has no private data, otherwise that of a copy. Calls at
+   * the same time share one copy, as many people may open a link at once.
+   */
   copyOf(playerId: string, file: string): Promise<string>
 }
 
@@ -174,7 +177,12 @@ export function createShownMedia({
       return copy
     }
     makeFolder(dirname(files.pathOf(copy)))
-    await pipeline(Readable.fromWeb(clean.stream() as never), createWriteStream(files.pathOf(copy)))
+    try {
+      await pipeline(Readable.fromWeb(clean.stream() as never), createWriteStream(files.pathOf(copy)))
+    } catch (error) {
+      await files.remove(copy) // the disk may be full
+      throw error
+    }
     return copy
   }
 
@@ -204,12 +212,20 @@ export function createShownMedia({
     }
   }
 
+  function makeCopy(playerId: string, file: string) {
+    if (contentTypeOf(file).startsWith('image/')) return copyPicture(playerId, file)
+    return turns.films.take(playerId, () => copyFilm(file))
+  }
+  /** The copies that are being made, by their originals. */
+  const copying = new Map<string, Promise<string>>()
+
   return {
     picture,
     async copyOf(playerId, file) {
       if (isSample(file)) return file
-      if (contentTypeOf(file).startsWith('image/')) return copyPicture(playerId, file)
-      return turns.films.take(playerId, () => copyFilm(file))
+      const copied = copying.get(file) ?? makeCopy(playerId, file)
+      copying.set(file, copied)
+      return copied.finally(() => copying.delete(file))
     },
   }
 }

@@ -1,5 +1,8 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { PIXEL } from '../media/pixel.ts'
+import type { Player } from '../people/records.ts'
 import type { Session } from '../sign-in-as.ts'
 import { runTestService } from '../test-service.ts'
 
@@ -248,4 +251,9 @@ test('a profile picture must be a picture, and its old file is deleted', async (
   expect((await fetch(first.profilePictureLink)).status).toBe(200)
   await sendPicture('image/gif')
   expect((await fetch(first.profilePictureLink)).status).toBe(404)
+
+  // What a service finds that starts after a crash at this moment.
+  const players: Player[] = JSON.parse(readFileSync(join(service.dataFolder, 'players.json'), 'utf8'))
+  const stored = players.find(({ userId }) => userId === 'player-mirelle')?.picture ?? ''
+  expect(existsSync(join(service.dataFolder, 'files', stored))).toBe(true)
 })

@@ -12,7 +12,7 @@ const activity = {
   questions: [],
 }
 
-test('an open page keeps its activity when the host gives it another address', async () => {
+test('a page finds its activity after the host has given it another address, also when it is opened again', async () => {
   const { answers } = fakeService({
     'GET /api/activities/slug/raid': activity,
     [`GET /api/activities/${ID}`]: { ...activity, slug: 'night-raid' },
@@ -21,4 +21,5 @@ test('an open page keeps its activity when the host gives it another address', a
   await read()
   answers['GET /api/activities/slug/raid'] = 404
   expect((await read()).slug).toBe('night-raid')
+  expect((await activityAt('raid')()).slug).toBe('night-raid')
 })
