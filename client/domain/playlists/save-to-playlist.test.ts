@@ -1,7 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
-import { drawn } from '../../test/drawn.ts'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
 import SaveToPlaylistModal from './SaveToPlaylistModal.vue'
@@ -30,7 +29,7 @@ async function open(playlists: readonly object[], answers: Parameters<typeof fak
     props: { modelValue: true, gameTitle: 'Saltmere', externalGameId: 'g1' },
     global: { plugins: [createPinia(), testI18n()] },
   })
-  await drawn(() => rows().length > 0)
+  await vi.waitUntil(() => rows().length > 0)
   return { service, sheet }
 }
 

@@ -2,7 +2,6 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
-import { drawn } from '../../../test/drawn.ts'
 import { fakeService } from '../../../test/fakes.ts'
 import { testI18n } from '../../../test/i18n.ts'
 import ReviewEditorWindow from './ReviewEditorWindow.vue'
@@ -27,7 +26,7 @@ const title = () => document.querySelector('[role="dialog"] h2')?.textContent
 
 async function playOn(shop: string) {
   part('played-on')?.click()
-  const option = await drawn(() =>
+  const option = await vi.waitUntil(() =>
     [...document.querySelectorAll<HTMLElement>('[role="option"]')].find(({ textContent }) => textContent === shop),
   )
   option.click()
