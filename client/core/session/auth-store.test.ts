@@ -191,8 +191,8 @@ test.each([
   expect(store).toMatchObject(expected)
 })
 
-test('a session that the service has revoked leaves a browser a visitor’s', async () => {
-  let user: object | undefined = { access_token: 'revoked', refresh_token: 'dead', profile: { sub: 'a1' } }
+/** What the sign-in library has kept for a browser. The provider renews it no more. */
+function storedSession(user: object | undefined) {
   const users = {
     getUser: async () => user,
     removeUser: async () => void (user = undefined),
@@ -200,9 +200,21 @@ test('a session that the service has revoked leaves a browser a visitor’s', as
     events: { addUserLoaded() {} },
   }
   vi.doMock('./oidc-manager.ts', () => ({ getUserManager: () => users }))
+  return users
+}
+
+test('a session that the service has revoked leaves a browser a visitor’s', async () => {
+  const users = storedSession({ access_token: 'revoked', refresh_token: 'dead', profile: { sub: 'a1' } })
   vi.spyOn(console, 'error').mockImplementation(() => {})
   fakeService({ [USER]: 401 })
-  expect([await useAuthenticationStore().initializeAuth(), user]).toEqual([false, undefined])
+  expect([await useAuthenticationStore().initializeAuth(), await users.getUser()]).toEqual([false, undefined])
+})
+
+test('a session that another tab has renewed during the sign-out brings nobody back', async () => {
+  const users = storedSession({ access_token: 'renewed', profile: { sub: 'a1' } })
+  fakeService({ [USER]: player })
+  localStorage.setItem('kestova_desktop_pending_select_account', 'true')
+  expect([await useAuthenticationStore().initializeAuth(), await users.getUser()]).toEqual([false, undefined])
 })
 
 test('a refresh that was under way at sign-out brings nobody back', async () => {

@@ -22,7 +22,7 @@ import { createRestore } from './restore.ts'
 import { offerSignIn } from './sign-in-offer.ts'
 import { postSignInRoute, rememberIntendedRoute } from './sign-in-routes.ts'
 import { createSessionState } from './state.ts'
-import { eraseSession, SELECT_ACCOUNT_KEY } from './stored-session.ts'
+import { eraseSession, hasSignedOut, SELECT_ACCOUNT_KEY } from './stored-session.ts'
 import { finishWithSession, forgetUser, guardTeardown } from './teardown.ts'
 import { useUsersApi } from './users-api.ts'
 import { webSignIn, type RedirectOptions } from './web-sign-in.ts'
@@ -117,7 +117,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
       if (isPhone()) session.pendingRedirect.value = '/login'
       return
     }
-    const selectAccount = localStorage.getItem(SELECT_ACCOUNT_KEY) === 'true'
+    const selectAccount = hasSignedOut()
     if (isNative()) await native.signIn({ selectAccount, signUp })
     else await leaveForProvider({ ...(selectAccount ? { prompt: 'login' } : {}), signUp })
   }

@@ -3,7 +3,7 @@ import { failureText } from '../service/http.ts'
 import type { CurrentUser } from './account.ts'
 import type { TokenRefresh } from './refresh.ts'
 import type { SessionState } from './state.ts'
-import { readSession, readStoredUser } from './stored-session.ts'
+import { hasSignedOut, readSession, readStoredUser } from './stored-session.ts'
 import { webSignIn, type WebUser } from './web-sign-in.ts'
 
 /** How long the first page waits for a service or a keyring that doesn't answer. */
@@ -60,6 +60,8 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
     await webSignIn.onRenewed((user) => {
       if (session.isAuthenticated.value && session.isOwnAccount(user.account)) takeWebUser(user)
     })
+    // At the moment of the sign-out, another tab may have been renewing the session, and stored it once more.
+    if (hasSignedOut()) await webSignIn.forget()
     const user = await webSignIn.currentUser()
     startPatience() // not before: a library that loads slowly must not send a player to sign in again
     if (!user) return false

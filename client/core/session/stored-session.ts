@@ -24,6 +24,8 @@ const KEYS = {
  * browser notice the sign-out by this.
  */
 export const SELECT_ACCOUNT_KEY = 'kestova_desktop_pending_select_account'
+/** Whether the last player has signed out, and nobody has signed in since. */
+export const hasSignedOut = () => localStorage.getItem(SELECT_ACCOUNT_KEY) === 'true'
 export const tellsOfSignOut = ({ key, newValue }: StorageEvent) => key === SELECT_ACCOUNT_KEY && newValue !== null
 
 export async function writeSession(session: StoredSession) {

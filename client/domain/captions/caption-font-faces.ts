@@ -1,4 +1,5 @@
 import type { CaptionFontFace } from '../../../shared/bridge/captions.ts'
+import { userFontFamily } from '../../../shared/style-packs/drawing/fonts.ts'
 import { getBridge } from '../../core/build.ts'
 
 const ALL_WEIGHTS = '100 900'
@@ -22,7 +23,7 @@ export const isUserFontLoaded = (id: string) => userFontIds.has(id)
 function facesOf({ family, weight, data, userFontId }: CaptionFontFace): FontFace[] {
   const bytes = new Uint8Array(data)
   const named = new FontFace(family, bytes, { weight: `${weight}` })
-  return userFontId ? [named, new FontFace(`user-font-${userFontId}`, bytes, { weight: ALL_WEIGHTS })] : [named]
+  return userFontId ? [named, new FontFace(userFontFamily(userFontId), bytes, { weight: ALL_WEIGHTS })] : [named]
 }
 
 async function loadFace(face: FontFace): Promise<FontFace[]> {

@@ -62,6 +62,17 @@ test('a link to a clip switches to its tab and opens it', async () => {
   expect(router.currentRoute.value.query).toEqual({ tab: 'clips' })
 })
 
+test('guests find their clips with captions, too', async () => {
+  stored.clips = [clipWith({ id: 'captioned', filePath: 'kestova-clip-1-captioned.mp4' })]
+  const { page } = await openPage({ address: '/content?clip=captioned' })
+  expect([page.viewer.item.value?.id, page.view.tabs.value]).toEqual([
+    'captioned',
+    ['snips', 'clips', 'renders', 'more'],
+  ])
+  stored.clips = []
+  expect((await openPage()).page.view.tabs.value).toEqual(['snips', 'clips', 'more'])
+})
+
 test('an open clip that is only in the cloud gets a new address once its own has expired', async () => {
   stored.libraries = { ada: [cloudClip('a', { clipUrl: 'https://media.test/expired' })] }
   const { page, service } = await openPage({ user: 'ada' })

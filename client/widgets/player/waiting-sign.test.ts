@@ -6,7 +6,7 @@ import WaitingSign from './WaitingSign.vue'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-test('a clip that waits for its data says so, but not during a quick jump', async () => {
+test('a clip that waits for its data says so, also when it opens, but not during a quick jump', async () => {
   const video = document.createElement('video')
   const sign = mount(WaitingSign, { props: { video }, global: { plugins: [testI18n()] } })
   const after = async (event: string, ms: number) => {
@@ -16,4 +16,6 @@ test('a clip that waits for its data says so, but not during a quick jump', asyn
   }
   expect([await after('waiting', 200), await after('playing', 1000)]).toEqual(['', ''])
   expect([await after('waiting', 1000), await after('playing', 0)]).toEqual(['Loading', ''])
+  video.autoplay = true
+  expect([await after('loadstart', 1000), await after('canplay', 0)]).toEqual(['Loading', ''])
 })

@@ -19,7 +19,7 @@ const TAB_KEY = 'kestova.captures.tab'
 /** Whether the last visit ended with recordings of streams. */
 const STREAMS_KEY = 'kestova.captures.hasStreams'
 const PLAYER_TABS: readonly MediaTab[] = ['snips', 'clips', 'renders', 'styles', 'vods']
-const GUEST_TABS: readonly MediaTab[] = ['snips', 'clips', 'more']
+const GUEST_TABS: readonly MediaTab[] = ['snips', 'clips', 'renders', 'more']
 
 export const tabOfClip = (clip: LibraryClip): CloudTab =>
   isOwnRender(clip) ? 'renders' : isVodLike(clip) ? 'vods' : 'clips'
@@ -58,10 +58,13 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
   const hadStreams = readStored(STREAMS_KEY) === 'true'
   const hasStreams = computed(() => listed.value.vods.length > 0 || (hadStreams && !cloud.isLoaded.value))
   watch(hasStreams, (isSo) => writeStored(STREAMS_KEY, String(isSo)))
-  /** The tab for stream recordings is only shown if there are some, or if streams are recorded. */
-  const tabs = computed(() =>
-    allowed.value.filter((each) => each !== 'vods' || recordsStreams() || each === tab.value || hasStreams.value),
-  )
+  function isWanted(each: MediaTab) {
+    if (each === 'vods') return recordsStreams() || hasStreams.value
+    // Without an account, the only renders are clips with captions.
+    if (each === 'renders') return Boolean(cloud.userId.value) || listed.value.renders.length > 0
+    return true
+  }
+  const tabs = computed(() => allowed.value.filter((each) => each === tab.value || isWanted(each)))
   function countOf(each: MediaTab) {
     if (each === 'styles') return templateCount()
     return each === 'more' ? undefined : listed.value[each].length
@@ -129,7 +132,7 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
   }
 
   watch(allowed, (next) => {
-    if (!next.includes(tab.value)) switchTab('clips')
+    if (!next.includes(tab.value) || !isWanted(tab.value)) switchTab('clips')
   })
   watch(games, (listedGames) => {
     if (!listedGames.some(({ key }) => key === game.value)) game.value = ALL
