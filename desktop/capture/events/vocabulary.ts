@@ -20,7 +20,7 @@ const HEADSHOT = words('headshot headshots')
 const WEAPON_USE = words('fire fired shot shots hit hits damage dealt')
 const GOAL = words('goal goals')
 const AGAINST_US = words('opponent opposing conceded enemy against')
-const FAILURE = words('lose lost loss fail failed wipe wiped died dead defeat false')
+const FAILURE = words('lose lost loss fail failed failure wipe wiped died dead defeat false')
 const SUCCESS = words(
   'win won victory kill killed defeated success survive survived extract extracted clear cleared complete completed true',
 )
@@ -56,8 +56,7 @@ function readsAsSuccess(tokens: Words, value: unknown): boolean {
   return !hasAny(all, FAILURE) && hasAny(all, SUCCESS)
 }
 
-const readsAsFailure = (tokens: Words, value: unknown): boolean =>
-  typeof value === 'boolean' ? !value : hasAny([...tokens, ...valueTokens(value)], FAILURE)
+const readsAsFailure = (tokens: Words, value: unknown): boolean => hasAny([...tokens, ...valueTokens(value)], FAILURE)
 
 /** True and false in all the spellings of games; undefined for anything else. */
 export function yesNo(value: unknown): boolean | undefined {

@@ -137,9 +137,10 @@ test('a kill that comes as an event and in the feed counts once', () => {
 
 test('an extraction that failed is no moment', () => {
   const match = start('27168')
-  for (const [index, value] of ['failed', { success: false }, 'success', ''].entries())
+  for (const [index, value] of ['failed', 'failure', { success: false }, 'success', ''].entries())
     match.event(index * 10, 'match_info/extraction', value)
-  expect(match.told).toEqual(['20 extraction', '30 extraction'])
+  match.event(50, 'match_info/extraction_failed', true)
+  expect(match.told).toEqual(['30 extraction', '40 extraction'])
 })
 
 test('a moment knows the match around it', () => {
