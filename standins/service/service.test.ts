@@ -315,6 +315,15 @@ describe('the event stream', () => {
     await expect(stream.until('never sent')).rejects.toThrow('terminated')
     await (await listen(mirelle, first?.[1])).until('NEWS_DIGEST')
   })
+
+  test('also tells open pages of events for which the player wants no notifications', async () => {
+    const [mirelle, sefa] = [await as('mirelle'), await as('sefa')]
+    const updates = [{ type: 'NEW_FOLLOWER', inAppEnabled: false }]
+    await call('PATCH /api/notifications/preferences', mirelle, { updates })
+    const stream = await listen(mirelle)
+    await call('POST /api/follows/player-mirelle', sefa)
+    expect(await stream.until('"NEW_FOLLOWER"')).toMatch(/"dismissedAt":"/)
+  })
 })
 
 test('changes are kept after a restart, and a damaged file is set aside', async () => {

@@ -1,4 +1,4 @@
-import { ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { exploreReturn } from '../../core/navigation/explore-return.ts'
 import { isRateLimited } from '../../core/service/http.ts'
@@ -28,7 +28,7 @@ export function useFollowToggle(
   const toast = useKestovaToast()
   const busy = ref<ReadonlySet<string>>(new Set())
   const asked = new Set<string>()
-  const isAsking = ref(false)
+  const questions = ref(0)
 
   const stateOf = (userId: string) => followStateOf(store.getStatus(userId))
   const isBusy = (userId: string) => busy.value.has(userId)
@@ -40,8 +40,8 @@ export function useFollowToggle(
       const unknown = checkStatus ? [...new Set(ids)].filter((id) => !asked.has(id)) : []
       if (unknown.length === 0) return
       for (const id of unknown) asked.add(id)
-      isAsking.value = true
-      void store.fetchStatusBatch(unknown).finally(() => (isAsking.value = false))
+      questions.value++
+      void store.fetchStatusBatch(unknown).finally(() => questions.value--)
     },
     { immediate: true },
   )
@@ -85,7 +85,7 @@ export function useFollowToggle(
   return {
     stateOf,
     /** The states are being read: until then, everybody counts as a stranger. */
-    isAsking,
+    isAsking: computed(() => questions.value > 0),
     isBusy,
     follow,
     unfollow,

@@ -77,7 +77,11 @@ const refreshFollow =
 
 onStreamEvent(
   'CONNECTION_REQUEST',
-  () => useConnectionStore().incrementPendingCount(),
+  (_metadata, { dismissedAt }) => {
+    useConnectionStore().incrementPendingCount()
+    // A request that is repeated within a day is listed anew, without a notice.
+    if (dismissedAt) void useNotificationStore().fetchFirstPage()
+  },
   () => useAuthenticationStore().isAuthenticated && useConnectionStore().fetchPendingIncomingCount(),
 )
 onStreamEvent('CONNECTION_ACCEPTED', refreshFollow('actorUserId'), () => useFollowStore().refreshAll())

@@ -139,7 +139,7 @@ export function createNotifications(options: NotificationsOptions) {
           link: { label, path: news.path ?? '/notifications' },
         })
       }
-      if (!isListed) return
+      if (!isListed) return signal(userId, news)
       notifications.put(row)
       events.send(userId, { id: row.id, data: view(row) })
     },
