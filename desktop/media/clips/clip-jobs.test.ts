@@ -87,6 +87,8 @@ test('a clip of deep colours keeps them', async () => {
 
 test.each([
   ['sound.mkv', []],
+  ['fragments.mp4', argList`-c copy -movflags frag_keyframe+empty_moov`],
+  ['broken-off.mp4', argList`-c copy -movflags frag_keyframe+empty_moov+skip_trailer`],
   ['sound.webm', argList`-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -c:a libopus`],
   ['live.webm', argList`-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -c:a libopus -live 1 -f webm`],
 ])('the length of %s is known without the media tool', async (name, args) => {
@@ -124,8 +126,8 @@ test('sound stays with the picture, however many pieces are joined', async () =>
 
 test('frames that a recording left out, as nothing moved, are held for their time', async () => {
   const [input, output] = [at('still.mkv'), at('still-cut.mp4')]
-  // It stands still from the second second to the sixth, and lacks every third frame after that.
-  const kept = 'lt(n,60)+gte(n,180)*gt(mod(n,3),0)'
+  // It stands still from the second second to the sixth, lacks every third frame after that, and ends still.
+  const kept = 'lt(n,60)+between(n,180,209)*gt(mod(n,3),0)'
   execFileSync(ffmpegPath, argList`-v error -i ${numbered} -vf select='${kept}' -c:a pcm_s16le ${input}`)
 
   await cutClip(ffmpegPath, { input, output, startSec: 1, endSec: 4 })
@@ -133,6 +135,14 @@ test('frames that a recording left out, as nothing moved, are held for their tim
   await cutClip(ffmpegPath, { input, output, startSec: 3.02, endSec: 6.5 })
   const last = numbersFrom(181, 14).map((number) => (number % 3 === 0 ? number - 1 : number))
   expect(numbersIn(output)).toEqual([...Array<number>(91).fill(59), ...last])
+  await cutClip(ffmpegPath, { input, output, startSec: 7.2, endSec: 7.8 })
+  expect(numbersIn(output)).toEqual(Array<number>(18).fill(209))
+})
+
+test('a film without an index is cut where that was wanted, far from its next whole picture', async () => {
+  const input = makeNumberedFilm(at('stream.ts'), { seconds: 8, args: argList`-g 250 -an` })
+  await cutClip(ffmpegPath, { input, output: at('stream.mp4'), startSec: 5.5, endSec: 6 })
+  expect(numberedFrames(at('stream.mp4')).map(({ number }) => number)).toEqual(numbersFrom(165, 15))
 })
 
 test('a silent copy keeps the picture, has no sound, and can be played while it comes', async () => {
@@ -208,6 +218,16 @@ test('a filmstrip shows the clip from left to right', async () => {
   expect([colorAt(part, 0, 80), colorAt(part, 0, 240), colorAt(single, 0)]).toEqual(['lime', 'yellow', 'blue'])
 })
 
+test.each([
+  ['stands still to its end', 'strip.mkv', argList`-frames:v 60`, 59],
+  ['has no index, to its whole pictures', 'strip.ts', argList`-g 100 -sc_threshold 0 -an`, 100],
+])('a filmstrip shows what was on the screen, also of a film that %s', async (_, name, args, shown) => {
+  const input = makeNumberedFilm(at(name), { seconds: 8, args })
+  const window = { frames: 1, startSec: 5.5, endSec: 6, durationSec: 8 }
+  await writeFilmstripWindow(ffmpegPath, { input, output: at(`${name}.png`), ...window })
+  expect(numberedFrames(at(`${name}.png`))[0]?.number).toBe(shown)
+})
+
 test('a filmstrip goes on in the next file of a recording', async () => {
   const files = [0, 4].map((fromSec) => ({ path: clip, fromSec, untilSec: fromSec + 4 }))
   const output = at('files.jpg')
@@ -250,11 +270,15 @@ test('a stretch has the size in which most of it is shown, whatever comes before
   ])
 })
 
-test('a recording that has changed its size is cut in the shape that lasts longest, and all of it shows in its filmstrip', async () => {
-  const input = makeResizedFilm(at('resized.mp4'), [
+test.each([
+  ['with a gap', 0.2],
+  ['at once', 0],
+])('a recording resized %s is cut as it was shown longest, and is all in its filmstrip', async (how, gapSec) => {
+  const windows = [
     ['red', '320x180', 2],
     ['blue', '320x320', 2],
-  ])
+  ] as const
+  const input = makeResizedFilm(at(`resized ${how}.mp4`), windows, gapSec)
 
   const across = { startSec: 0.5, endSec: 3 }
   const later = { startSec: 3, endSec: 3.5 }

@@ -5,9 +5,9 @@ import { workFileOf } from '../../files/video-names.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import type { HdrColors } from '../tool/probe-streams.ts'
 import { encodeTimeoutMs, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
-import { findStretch, readFrom, steadyFrames, type FilmStretch } from './cut-start.ts'
-import { longestShown, type ShownSize, sizeOfStretch } from './picture-size.ts'
-import { readSteadyFrames, type PictureSize } from './steady-frames.ts'
+import { findStretch, steadyFrames, type FilmStretch } from './cut-start.ts'
+import { leadOf, readFrom, SHOWN_FIRST } from './film-seek.ts'
+import { longestShown, type PictureSize, type ShownSize, sizeOfStretch } from './picture-size.ts'
 
 interface Files {
   input: string
@@ -68,7 +68,7 @@ export async function cutClip(
   const args = [
     ...threads,
     ...argList`-y -reinit_filter 0`,
-    ...readFrom(stretch.startSec + stretch.earlySec),
+    ...readFrom(stretch.startSec + stretch.earlySec, stretch.leadSec),
     ...argList`-i ${input}`,
     ...argList`-map 0:v:0 -map 0:a? -t ${decimal(durationSec, 6)}`,
     ...argList`-vf ${steadyFrames(stretch)},${frame ? fitInto(frame) : EVEN_SIZE},${NEAREST_COLORS}`,
@@ -126,7 +126,7 @@ export async function cutSections(
       const shown = await sizeOfStretch(ffmpegPath, own, { startSec, endSec }, { signal })
       if (shown) sizes.push({ size: shown, sec: endSec - startSec })
     }
-    let size = longestShown(sizes)
+    const size = longestShown(sizes)
     for (const part of parts) {
       const partSec = part.endSec - part.startSec
       const cut = await cutClip(
@@ -137,7 +137,6 @@ export async function cutSections(
           onProgress: (share) => onProgress?.((doneSec + share * partSec) / totalSec),
         },
       )
-      size ??= (await readSteadyFrames(part.output))?.size
       list += `file ${quotedPath(part.output)}\nduration ${(cut.endSec - cut.startSec).toFixed(6)}\n`
       cuts.push(cut)
       doneSec += partSec
@@ -182,6 +181,10 @@ export async function writePoster(
   controls?: JobControls,
 ): Promise<void> {
   const atSec = Math.max(0, Math.min(durationSec * 0.1, Math.max(0, durationSec - 0.1)))
-  const args = argList`-y -ss ${atSec.toFixed(3)} -i ${input} -frames:v 1 -vf scale=640:-2 -q:v 3 -update 1 ${output}`
+  const args = [
+    '-y',
+    ...readFrom(atSec, await leadOf(input)),
+    ...argList`-i ${input} -frames:v 1 -vf ${SHOWN_FIRST},scale=640:-2 -q:v 3 -update 1 ${output}`,
+  ]
   await runJob(ffmpegPath, { args, timeoutMs: 20_000, label: 'poster' }, controls)
 }

@@ -2,7 +2,8 @@ import type { TrimSection } from '../../../shared/records/library.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import { frameRate, parseFfmpegBanner, type HdrColors } from '../tool/probe-streams.ts'
 import { runFfmpeg, type JobControls } from '../tool/run-ffmpeg.ts'
-import { readSteadyFrames } from './steady-frames.ts'
+import { HELD_ON, leadOf } from './film-seek.ts'
+import { readSteadyFrameSec } from './steady-frames.ts'
 
 /** How far back to look for the frame before the cut. There nearly always is one within this time. */
 const LOOK_BACK_SEC = 1
@@ -22,18 +23,16 @@ export interface FilmStretch extends TrimSection {
   frameSec: number
   /** How much earlier than at 0, where players begin to count, the media tool does. */
   earlySec: number
+  /** See `leadOf`. */
+  leadSec?: number
+  /** The film leaves out frames while nothing moves, maybe to its end. */
+  leavesOut?: true
   hdr?: HdrColors | undefined
 }
 
 /** Repeats a frame that stands still, also one from before the stretch. */
-export const steadyFrames = ({ frameSec }: Pick<FilmStretch, 'frameSec'>): string =>
-  `fps=${decimal(1 / frameSec, 6)}:start_time=0`
-
-/**
- * Lets the media tool read a film from the frame that is shown at a time, in its own count. Where the first one comes a
- * little after 0, some films would lose all up to the next that can be read by itself if the tool had to look for 0.
- */
-export const readFrom = (sec: number): string[] => (sec > 0 ? argList`-noaccurate_seek -ss ${decimal(sec, 6)}` : [])
+export const steadyFrames = ({ frameSec, leavesOut }: Pick<FilmStretch, 'frameSec' | 'leavesOut'>): string =>
+  `${leavesOut ? `${HELD_ON},` : ''}fps=${decimal(1 / frameSec, 6)}:start_time=0`
 
 /**
  * Moves a stretch to whole frames. A cut at a time between two frames would begin with the later one, but the player
@@ -45,16 +44,15 @@ export async function findStretch(
   wanted: TrimSection,
   controls: JobControls = {},
 ): Promise<FilmStretch> {
-  const steady = await readSteadyFrames(input)
-  if (steady) {
-    const { frameSec } = steady
-    const startSec = Math.floor((wanted.startSec + ROUNDING_SEC) / frameSec) * frameSec
-    return { ...wholeFrames(startSec, wanted.endSec, frameSec), frameSec, earlySec: 0 }
+  const steadySec = await readSteadyFrameSec(input)
+  if (steadySec) {
+    const startSec = Math.floor((wanted.startSec + ROUNDING_SEC) / steadySec) * steadySec
+    return { ...wholeFrames(startSec, wanted.endSec, steadySec), frameSec: steadySec, earlySec: 0 }
   }
-  const { times, earlySec, hdr, fps } = await lookInto(ffmpegPath, input, wanted, controls)
+  const { times, fps, ...facts } = await lookInto(ffmpegPath, input, wanted, controls)
   const frameSec = 1 / fps
   const startSec = startOf(times, wanted.startSec, frameSec)
-  return { ...wholeFrames(startSec, wanted.endSec, frameSec), frameSec, earlySec, hdr }
+  return { ...wholeFrames(startSec, wanted.endSec, frameSec), frameSec, leavesOut: true, ...facts }
 }
 
 function wholeFrames(startSec: number, endSec: number, frameSec: number): TrimSection {
@@ -83,25 +81,26 @@ interface Look {
 }
 
 async function lookInto(ffmpegPath: string, input: string, { startSec, endSec }: TrimSection, controls: JobControls) {
-  const near = await lookAround(ffmpegPath, input, startSec, startSec + LOOK_AHEAD_SEC, controls)
+  const leadSec = await leadOf(input)
+  const fromSec = Math.max(0, startSec - LOOK_BACK_SEC - leadSec)
+  const near = await listFrames(ffmpegPath, input, fromSec, startSec + LOOK_AHEAD_SEC, controls)
   const isStill = near.times.every((sec) => sec <= startSec + ROUNDING_SEC)
   const farthestSec = Math.min(endSec, startSec + LONGEST_STILL_SEC)
   const { banner, earlySec, times } = isStill
-    ? await lookAround(ffmpegPath, input, startSec, farthestSec, controls)
+    ? await listFrames(ffmpegPath, input, fromSec, farthestSec, controls)
     : near
   const probe = parseFfmpegBanner(banner)
   const { hdr } = probe?.streams.find(({ kind }) => kind === 'video') ?? {}
-  return { times, earlySec, hdr, fps: (probe && frameRate(probe)) ?? USUAL_FRAME_RATE }
+  return { times, earlySec, leadSec, hdr, fps: (probe && frameRate(probe)) ?? USUAL_FRAME_RATE }
 }
 
-async function lookAround(
+async function listFrames(
   ffmpegPath: string,
   input: string,
-  atSec: number,
+  fromSec: number,
   untilSec: number,
   { signal }: JobControls,
 ): Promise<Look> {
-  const fromSec = Math.max(0, atSec - LOOK_BACK_SEC)
   const args = argList`-hide_banner -ss ${decimal(fromSec, 6)} -to ${decimal(untilSec, 6)} -i ${input}
     -map 0:v:0 -c copy -f framecrc pipe:1`
   const limits = { maxBytes: MAX_LIST_BYTES, tailChars: MAX_BANNER_CHARS }

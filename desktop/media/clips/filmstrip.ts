@@ -1,7 +1,8 @@
 import { rm } from 'node:fs/promises'
 import { argList } from '../tool/arg-list.ts'
 import { runJob, type JobControls, type MediaJob } from '../tool/run-ffmpeg.ts'
-import { readSteadyFrames } from './steady-frames.ts'
+import { HELD_ON, leadOf, readFrom, SHOWN_FIRST } from './film-seek.ts'
+import { readSteadyFrameSec } from './steady-frames.ts'
 
 const FRAME_WIDTH = 160
 const NATURAL_SHAPE = `scale=${FRAME_WIDTH}:-1`
@@ -54,6 +55,13 @@ function stillsOf({ input, files = [], frames, startSec, endSec, durationSec }: 
   })
 }
 
+async function inputOf({ path, atSec }: Still) {
+  const leadSec = await leadOf(path)
+  // All that lies before the time would take too long to draw. Whole pictures are near enough.
+  const onlyWhole = leadSec > 0 ? argList`-skip_frame nokey` : []
+  return [...onlyWhole, ...readFrom(atSec, leadSec), '-i', path]
+}
+
 /** Each one's arguments for the media tool. */
 type Inputs = readonly (readonly string[])[]
 
@@ -98,9 +106,9 @@ async function drawInParts(
 /** Draws evenly spaced frames of a stretch side by side into one picture. */
 export async function writeFilmstripWindow(ffmpegPath: string, window: FilmstripWindow, controls?: JobControls) {
   const { input, files, output, durationSec } = window
-  const isSteady = !files && (await readSteadyFrames(input))
-  const ownShape = isSteady ? NATURAL_SHAPE : COMMON_SHAPE
-  const stills = stillsOf(window).map(({ path, atSec }) => argList`-ss ${atSec.toFixed(3)} -i ${path}`)
+  const isSteady = !files && (await readSteadyFrameSec(input))
+  const ownShape = `${SHOWN_FIRST},${isSteady ? NATURAL_SHAPE : COMMON_SHAPE}`
+  const stills = await Promise.all(stillsOf(window).map(inputOf))
   const lengths = files?.map(({ fromSec, untilSec }) => untilSec - fromSec) ?? [durationSec]
   const atOnce = Math.max(1, Math.floor(OPEN_AT_ONCE_SEC / Math.max(...lengths)))
   const draw = (inputs: Inputs, to: string, shape = ownShape) => runJob(ffmpegPath, rowJob(inputs, shape, to), controls)
@@ -117,12 +125,11 @@ export async function writeFilmstrip(
   clip: Pick<FilmstripWindow, 'input' | 'files' | 'output' | 'durationSec'> & { frames?: number },
 ): Promise<void> {
   const { input, files, output, durationSec, frames = WHOLE_CLIP_FRAMES } = clip
-  // A recording that changes its size must be read in parts: the media tool would start a new row at each change.
-  if (files || durationSec > MAX_READ_SEC || !(await readSteadyFrames(input))) {
+  if (files || durationSec > MAX_READ_SEC || !(await readSteadyFrameSec(input))) {
     const window = { input, output, frames, startSec: 0, endSec: durationSec, durationSec, ...(files && { files }) }
     return writeFilmstripWindow(ffmpegPath, window)
   }
-  const filter = `fps=${frames / durationSec},${NATURAL_SHAPE},tile=${frames}x1`
-  const args = argList`-y -i ${input} -frames:v 1 -vf ${filter} -update 1 ${output}`
+  const filter = `${HELD_ON},fps=${frames / durationSec},${NATURAL_SHAPE},tile=${frames}x1`
+  const args = argList`-y -reinit_filter 0 -i ${input} -frames:v 1 -vf ${filter} -update 1 ${output}`
   return runJob(ffmpegPath, { args, timeoutMs: TIMEOUT_MS, label: 'filmstrip' })
 }

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { readMp4Duration } from './mp4-boxes.ts'
-import { readSteadyFrames } from './steady-frames.ts'
+import { readSteadyFrameSec } from './steady-frames.ts'
 import { readDuration } from './video-duration.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'kestova-boxes-'))
@@ -48,5 +48,5 @@ test.each([
 ])('a film of a million bytes in empty %s keeps nobody busy', async (name, head, part) => {
   const path = join(folder, name)
   writeFileSync(path, Buffer.concat([head, Buffer.alloc(1_000_000, part)]))
-  expect([await readDuration(path), await readSteadyFrames(path)]).toEqual([undefined, undefined])
+  expect([await readDuration(path), await readSteadyFrameSec(path)]).toEqual([undefined, undefined])
 })

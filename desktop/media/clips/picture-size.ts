@@ -2,8 +2,12 @@ import type { TrimSection } from '../../../shared/records/library.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import { type ProbeResult, videoSize } from '../tool/probe-streams.ts'
 import { encodeTimeoutMs, runStreamingJob, type JobControls } from '../tool/run-ffmpeg.ts'
-import { readFrom } from './cut-start.ts'
-import { readSteadyFrames, type PictureSize } from './steady-frames.ts'
+import { leadOf, readFrom } from './film-seek.ts'
+
+export interface PictureSize {
+  width: number
+  height: number
+}
 
 /** What is shown in one size, and for how long. */
 export interface ShownSize {
@@ -22,8 +26,8 @@ export function longestShown(shown: readonly ShownSize[]): PictureSize | undefin
 }
 
 /**
- * The size in which most of a stretch is shown: a recording changes it with the game's window. Nothing when the stretch
- * has no picture that can be read by itself, or lies on its side in the file.
+ * The size in which most of a stretch is shown: a recording changes it with the game's window, and no header tells of
+ * that. Nothing when the stretch has no picture that can be read by itself.
  */
 export async function sizeOfStretch(
   ffmpegPath: string,
@@ -31,14 +35,11 @@ export async function sizeOfStretch(
   { startSec, endSec }: TrimSection,
   { signal }: JobControls = {},
 ): Promise<PictureSize | undefined> {
-  const steady = await readSteadyFrames(input)
-  if (steady) return steady.size
-
   const durationSec = endSec - startSec
   const seen: { size: PictureSize; atSec: number }[] = []
   const args = [
     ...argList`-hide_banner -nostats -reinit_filter 0 -skip_frame nokey -discard nokey`,
-    ...readFrom(startSec),
+    ...readFrom(startSec, await leadOf(input)),
     // By the pictures' times: the tool's own limit counts from the first one, which may lie long before the stretch.
     // Checksums crash the tool once pictures become smaller.
     ...argList`-i ${input} -map 0:v:0 -vf trim=end=${decimal(durationSec, 6)},showinfo=checksum=0 -f null -`,

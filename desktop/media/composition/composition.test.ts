@@ -299,13 +299,17 @@ test.each([
   expect([80, 200, 280].map((x) => pixelAt(output, 0.2, x, 30))).toEqual([green, orange, orange])
 })
 
-test('under a camera, a clip of high dynamic range gets the usual one, and white stays white', async () => {
+test('under a camera, a clip of high dynamic range gets the usual one, and white and red stay as they are', async () => {
   const paperWhite = 'color=s=320x180:r=30:d=1,format=yuv420p10le,lutyuv=y=572:u=512:v=512'
   const input = makeHdrFilm(at('bright.mp4'), paperWhite)
   const output = await render({ input, layers: [facecam({})], encode: { width: 320, height: 180, isHdr: true } })
   expect([brightnessAt(output, 0.5) > 190, colorAt(output, 0.5, 270, 150)]).toEqual([true, 'lime'])
   const probe = await probeStreams(ffmpegPath, output)
   expect(probe && pictureFacts(probe)).toEqual({ colors: 'bt709', isHdr: false, fps: 30 })
+
+  const red = makeHdrFilm(at('red.mp4'), 'color=red:s=320x180:r=30:d=1')
+  const drawn = await render({ input: red, encode: { width: 320, height: 180, isHdr: true } })
+  expect(pixelAt(drawn, 0.5)[0]).toBeGreaterThan(245)
 })
 
 test('a stretch of the clip is used', async () => {

@@ -2,7 +2,8 @@ import { toNamespacedPath } from 'node:path'
 import type { TrimSection } from '../../../shared/records/library.ts'
 import { EMPTY_START_SEC } from '../captions/animated-png.ts'
 import { isWebVideo, WEB_PICTURE_CODEC } from '../clips/clip-jobs.ts'
-import { readFrom, steadyFrames, type FilmStretch } from '../clips/cut-start.ts'
+import { steadyFrames, type FilmStretch } from '../clips/cut-start.ts'
+import { readFrom } from '../clips/film-seek.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import type { PictureFacts } from '../tool/probe-streams.ts'
 import { basePicture, type BaseFit } from './base-picture.ts'
@@ -69,10 +70,13 @@ export interface CompositionJob {
 export const HIGH_QUALITY_ENCODE = { preset: 'medium', crf: 17 } as const
 
 const LAYER_ORDER = { facecam: 0, 'overlay-video': 1, captions: 2 } as const
-/** Converts high dynamic range: normal white stays white, and everything brighter is dimmed. */
+/**
+ * Converts high dynamic range: normal white stays white, and everything brighter is dimmed. Whole numbers cut off what
+ * the usual colours can't show, or older tools would darken it.
+ */
 const USUAL_RANGE = [
   'zscale=t=linear:npl=203,format=gbrpf32le,zscale=p=bt709',
-  'tonemap=mobius:desat=0,zscale=t=bt709:m=bt709:r=tv,format=yuv420p',
+  'tonemap=mobius:desat=0,zscale=t=bt709,format=gbrp16le,zscale=m=bt709:r=tv,format=yuv420p',
 ].join()
 /** A clip needn't say how it stores its colours, but what is laid over it must agree with it. */
 const inColorsOf = (frame: Frame) => `setparams=colorspace=${frame.colors},scale=${colorsOf(frame)},format=yuv420p`
@@ -152,14 +156,14 @@ export function buildCompositionArgs(job: CompositionJob): string[] {
 
 function inputWindowArgs({ inputWindow, audio }: CompositionJob) {
   if (!inputWindow) return []
-  const { startSec, endSec, earlySec } = inputWindow
+  const { startSec, endSec, earlySec, leadSec } = inputWindow
   if (!Number.isFinite(startSec) || !Number.isFinite(endSec) || startSec < 0 || endSec <= startSec)
     throw new CompositionError(`inputWindow must be a non-empty stretch of the input, got ${startSec}..${endSec}`)
   if (audio.mode === 'copy')
     throw new CompositionError(
       "inputWindow requires audio.mode 'encode' or 'mute' — a stream copy cannot start mid-packet",
     )
-  return readFrom(startSec + earlySec - ROUNDING_SEC)
+  return readFrom(startSec + earlySec - ROUNDING_SEC, leadSec)
 }
 
 /** A path inside a filter is read twice: as one of the filter's options, and before that as a part of the graph. */

@@ -63,13 +63,13 @@ export function makeHdrFilm(path: string, source: string): string {
 /** What a window showed at one size. */
 type ShownWindow = readonly [color: string, size: string, seconds: number]
 
-/** A recording of a window that changed its size, with a short gap at each change. */
-export function makeResizedFilm(path: string, windows: readonly ShownWindow[]): string {
+/** A recording of a window that changed its size. Most have a short gap at each change. */
+export function makeResizedFilm(path: string, windows: readonly ShownWindow[], gapSec = 0.2): string {
   let fromSec = 0
   const pieces = windows.map(([color, size, seconds]) => {
     const picture = ['-f', 'lavfi', '-i', `color=${color}:s=${size}:r=30:d=${seconds}`, '-c:v', 'libx264', '-g', '30']
     const piece = run([...picture, '-output_ts_offset', String(fromSec), '-f', 'mpegts', 'pipe:1'])
-    fromSec += seconds + 0.2
+    fromSec += seconds + gapSec
     return piece
   })
   execFileSync(ffmpegPath, ['-v', 'error', '-i', 'pipe:0', '-c', 'copy', path], { input: Buffer.concat(pieces) })
