@@ -61,7 +61,7 @@ export interface FileFacts {
   stats(path: string): Stats | undefined
   /** In seconds, from the movie's header. */
   duration(path: string, stats: Stats): Promise<number | undefined>
-  /** The same, but asks the media tool if the header doesn't say, as in films in fragments. That takes longer. */
+  /** The same, but asks the media tool if the file itself does not say, which takes longer. */
   measuredDuration(path: string): Promise<number | undefined>
 }
 
