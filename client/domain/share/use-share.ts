@@ -11,6 +11,11 @@ export interface ShareRequest {
   readonly text?: string
 }
 
+interface CopyTexts {
+  readonly copied?: string
+  readonly failed?: string
+}
+
 /** Whether a share sheet failed only because the player closed it. */
 export function isShareCancel(failure: unknown): boolean {
   // Phones reject with records of their own.
@@ -49,12 +54,13 @@ async function copyToClipboard(text: string): Promise<boolean> {
 export function useShare() {
   const { t } = useI18n()
   const toast = useKestovaToast()
-  const showFailure = () => toast.showError(t('toast.copyLink.error'))
+  const showFailure = (text = t('toast.copyLink.error')) => toast.showError(text)
 
-  async function copyLink(link: string) {
-    if (!(await copyToClipboard(link))) return showFailure()
+  /** Pages may say in their own words how it went. */
+  async function copyLink(link: string, { copied = t('toast.copyLink.success'), failed }: CopyTexts = {}) {
+    if (!(await copyToClipboard(link))) return showFailure(failed)
     productEvents.linkShared(link, 'copy')
-    toast.showSuccess(t('toast.copyLink.success'))
+    toast.showSuccess(copied)
   }
 
   async function copyText(text: string, kind: 'code' | 'username'): Promise<boolean> {

@@ -10,7 +10,7 @@ import { parseMoments } from './parse-vod-index.ts'
  */
 export interface MomentFiles {
   read(id: string): VodMoment[]
-  /** Whether the file holds just these. */
+  /** Whether the file on the disk holds just these. */
   holds(vod: VodRecord): boolean
   /** Writes what is not held yet. */
   keep(vods: readonly VodRecord[]): Promise<void>
@@ -19,6 +19,8 @@ export interface MomentFiles {
 
 export function createMomentFiles(userData: string): MomentFiles {
   const files = new Map<string, JsonFile<VodMoment[]>>()
+  /** What is not on the disk yet. */
+  const unwritten = new Map<string, VodMoment[]>()
   const pathOf = (id: string) => join(userData, 'kestova-vod-moments', `${id}.json`)
 
   function fileOf(id: string) {
@@ -35,6 +37,7 @@ export function createMomentFiles(userData: string): MomentFiles {
   }
 
   function holds({ id, moments }: VodRecord) {
+    if (unwritten.has(id)) return false
     const { current } = fileOf(id)
     return current === moments || (current.length === 0 && moments.length === 0)
   }
@@ -43,7 +46,11 @@ export function createMomentFiles(userData: string): MomentFiles {
     read: (id) => fileOf(id).current,
     holds,
     async keep(vods) {
-      for (const vod of vods) if (!holds(vod)) await fileOf(vod.id).write(vod.moments)
+      for (const { id, moments } of vods.filter((vod) => !holds(vod))) {
+        unwritten.set(id, moments)
+        await fileOf(id).write(moments)
+        if (unwritten.get(id) === moments) unwritten.delete(id)
+      }
     },
     async remove(id) {
       files.delete(id)

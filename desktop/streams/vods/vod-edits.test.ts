@@ -2,6 +2,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
+import { createMomentFiles } from './moment-files.ts'
 import { momentAt, sampleVod } from './test/sample-vod.ts'
 import { createVodEdits, type VodEdits } from './vod-edits.ts'
 import { createVodIndex, type VodIndex } from './vod-index.ts'
@@ -79,6 +80,15 @@ test('what happened in the streams is not written anew with every pin, and stays
   expect(createVodIndex({ userData }).get('vod-one')?.moments).toEqual([])
   await index.remove('vod-one')
   expect(readdirSync(join(userData, 'kestova-vod-moments'))).toEqual(['vod-two.json'])
+})
+
+test('the index goes on holding what happened until that is on the disk', async () => {
+  const files = createMomentFiles(userData)
+  const vod = sampleVod({ moments: [momentAt(1, 'kill')] })
+  const kept = files.keep([vod])
+  expect(files.holds(vod)).toBe(false)
+  await kept
+  expect(files.holds(vod)).toBe(true)
 })
 
 test('what happened in a stream outlives a visit of an earlier version, which finds none of it', async () => {
