@@ -43,7 +43,9 @@ const browser = {
   snap: 'chromium', // Ubuntu has it only there
   isThere: () => Boolean(browserName),
 }
-const sandbox = { ...program('chromium-sandbox'), isThere: () => hasSandbox || browserName !== 'chromium' }
+/** Only Debian keeps Chromium's sandbox in another package. A snap, for example, brings its own. */
+const isDebianChromium = browserName === 'chromium' && existsSync('/usr/lib/chromium')
+const sandbox = { ...program('chromium-sandbox'), isThere: () => hasSandbox || !isDebianChromium }
 const vital = (need) => ({ ...need, isVital: true })
 const mediaTool = vital(program('ffmpeg'))
 

@@ -121,12 +121,13 @@ test('the moments of a stream stand where they happened in its recording, and on
   ])
 
   await importer.update('vod-one', {
+    streamStartedMs: (vod?.streamStartedMs ?? 0) - 1000, // the recording begins a second later
     socialScan: { state: 'done', laughterChecked: true },
     socialMoments: [{ id: 'laugh', offsetMs: 2000, durationMs: 900, category: 'laughter', score: 0.81234 }],
   })
   await sessions.sendSocialMoments(index.get('vod-one')!)
   expect(index.get('vod-one')?.socialUploaded).toBe(true)
-  expect(await serverMoments()).toEqual(['laughter at 2000', ...(moments ?? [])])
+  expect(await serverMoments()).toEqual(['laughter at 3000', ...(moments ?? [])])
 })
 
 test('a recording that ran on through the next stream has what happened in both', async () => {
