@@ -26,6 +26,7 @@ const programs = [
   'desktop/streams/social/social-worker',
   'desktop/voice/phrase-worker',
   'standins/service/main',
+  'standins/service/media/decode-heic',
 ]
 
 /** A hash of the sources, the same on every system. */

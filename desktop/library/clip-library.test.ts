@@ -474,12 +474,15 @@ test('a clip is listed once, with the title it was given while its folder was re
   expect(library.getClips()).toMatchObject([{ id, title: 'Mine' }])
 })
 
-test('a film in fragments is listed with its length, which its header does not tell', async () => {
+test('a film in fragments is listed with its length, soon also one that a crash has cut off', async () => {
+  const cutOff = player.clip('cut-off.mp4')
   mkdirSync(player.folders.clips, { recursive: true })
   const args = ['-v', 'error', '-i', long, '-c', 'copy', '-movflags', 'frag_keyframe+empty_moov', player.clip(NAME)]
   execFileSync(ffmpeg, args)
+  writeFileSync(cutOff, readFileSync(player.clip(NAME)).subarray(0, -200)) // without the table of fragments
   await library.start()
-  const isLong = () => expect(clipAt(NAME).durationSec).toBeCloseTo(20, 0)
+  expect(clipAt(NAME).durationSec).toBeCloseTo(20, 0)
+  const isLong = () => expect(clipAt('cut-off.mp4').durationSec).toBeCloseTo(20, 0)
   await vi.waitFor(isLong, 30_000)
   await library.scan()
   isLong()

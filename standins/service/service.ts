@@ -85,7 +85,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
     async whenMade(file) {
       await Promise.all([films.whenMade(file), sounds.whenMade(file), service.stylePacks.whenMade(file)])
     },
-    saveRecords: store.save,
+    recordsWritten: store.written,
   })
   const turns = createMediaTurns()
   const service: Service = createTopics({

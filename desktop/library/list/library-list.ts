@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { oneAtATime } from '../../../shared/turns.ts'
-import type { LibraryCore } from '../library-core.ts'
+import { newestFirst, type LibraryCore } from '../library-core.ts'
 import type { ClipRewrites } from '../rewrites/clip-rewrites.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import { createPutRight } from '../rewrites/put-right.ts'
@@ -62,9 +62,9 @@ export function createLibraryList(core: LibraryCore, parts: Parts): LibraryList 
     return watchers.watch(async () => [screenshotsFolder(), ...(await list.watchPaths())].filter(existsSync))
   }
 
-  /** For films whose headers don't say how long they are. The list doesn't wait for this. */
+  /** For films that don't say how long they are, newest first. The list doesn't wait for this. */
   const findLengths = oneAtATime(async () => {
-    for (const clip of core.clips.all)
+    for (const clip of core.clips.all.toSorted(newestFirst))
       if (!clip.durationSec && !clip.vod && (await core.durationOf(clip))) core.changed()
   })
 

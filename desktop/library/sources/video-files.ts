@@ -59,9 +59,9 @@ export async function findVideos(
 export interface FileFacts {
   /** Nothing for empty files and for what is no file. */
   stats(path: string): Stats | undefined
-  /** In seconds, from the movie's header. */
+  /** In seconds, as the file tells it. */
   duration(path: string, stats: Stats): Promise<number | undefined>
-  /** The same, but asks the media tool if the file itself does not say, which takes longer. */
+  /** The same, but asks the media tool if the file doesn't tell, as after a crash. That takes longer. */
   measuredDuration(path: string): Promise<number | undefined>
 }
 

@@ -3,6 +3,7 @@ import { forbidden, notFound, Refusal } from '../http/refusal.ts'
 import type { Files } from '../media/files.ts'
 import type { ContentReports } from '../moderation/content-reports.ts'
 import type { Player } from '../people/records.ts'
+import { isPhonePhoto } from './for-others.ts'
 import type { CloudClip } from './records.ts'
 import { sampleClips } from './samples.ts'
 
@@ -89,6 +90,8 @@ export function createClips({ store, files, contentReports }: ClipsOptions) {
       }
     },
 
+    /** Phones' photos that nobody can see yet, because their copies are missing. */
+    hiddenPhotos: () => clips.filter((clip) => isPhonePhoto(clip) && !clip.copy),
     /** All clips, for statistics. */
     forFigures: () => clips.all(),
     usedBytes: ({ userId }: Pick<Player, 'userId'>) =>

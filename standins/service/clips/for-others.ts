@@ -1,4 +1,3 @@
-import { Refusal } from '../http/refusal.ts'
 import type { Service } from '../topics.ts'
 import type { CloudClip } from './records.ts'
 
@@ -18,7 +17,7 @@ export async function clipForOthers(
   const copy = isGood ? known.file : await shownMedia.copyOf(ownerId, file)
   if (!isGood) {
     clips.change(clip, { copy: { of: file, file: copy, isChecked: true } })
-    if (known) await uploads.discard({ copy: known })
+    if (known) uploads.discardSoon({ copy: known })
   }
   if (copy === file) return clip
   return {
@@ -29,10 +28,3 @@ export async function clipForOthers(
     contentHash: await files.hashOf(copy),
   }
 }
-
-/** The same, but nothing for a clip that can't be read, or is too large for others. */
-export const clipForOthersIfAny = (service: Parameters<typeof clipForOthers>[0], clip: CloudClip) =>
-  clipForOthers(service, clip).catch((error: unknown) => {
-    if (error instanceof Refusal) return undefined
-    throw error
-  })

@@ -11,7 +11,7 @@ import type { Upload } from '../media/records.ts'
 import { NOTHING_TO_SEND } from '../media/uploads.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-import { clipForOthersIfAny, isPhonePhoto } from './for-others.ts'
+import { clipForOthers, isPhonePhoto } from './for-others.ts'
 import type { CloudClip } from './records.ts'
 import { clipView } from './views.ts'
 
@@ -140,22 +140,35 @@ export function clipRoutes(service: Service): Route[] {
       status: 'READY',
       mediaKind: isImage ? 'IMAGE' : 'VIDEO',
     })
-    if (replaced) await uploads.discard(replaced)
+    if (replaced) uploads.discardSoon(replaced)
     if (!clip.poster) void addPoster(clip)
     if (!isPhonePhoto(clip)) return clip
-    await clipForOthersIfAny(service, clip)
+    await clipForOthers(service, clip).catch((error) =>
+      console.warn('[service] a photo cannot be shown yet:', messageOf(error)),
+    )
     return clips.findOwn(player, clip.cloudClipId)
   }
 
   async function addPoster(clip: CloudClip) {
     const poster = await clipMedia.poster(clip.ownerId, clip.file).catch(() => undefined) // an unreadable video has no preview
-    if (poster) clips.change(clip, { poster })
+    if (poster) keepFor(clip, { poster })
   }
+
+  /** Adds what was made for a clip, or deletes it if the player has deleted the clip meanwhile. */
+  function keepFor(clip: CloudClip, made: Pick<CloudClip, 'poster' | 'filmstrip'>) {
+    clips.change(clip, made)
+    uploads.discardSoon(made)
+  }
+
+  /** Ends the cutting of parts that are deleted, by their ids. */
+  const cutting = new Map<string, AbortController>()
 
   async function trim(player: Player, source: CloudClip, part: CloudClip, start: number, end: number) {
     const made: Partial<CloudClip> = {}
+    const stopping = new AbortController()
+    cutting.set(part.cloudClipId, stopping)
     try {
-      const file = await clipMedia.cut(player.userId, source.file, start, end)
+      const file = await clipMedia.cut(player.userId, source.file, start, end, stopping.signal)
       made.file = file
       const sizeBytes = (await files.sizeOf(file)) ?? 0
       // Until now, the part counted as much as the whole clip. It may be larger.
@@ -165,15 +178,17 @@ export function clipRoutes(service: Service): Route[] {
     } catch (error) {
       console.warn('[service] a clip could not be trimmed:', messageOf(error))
       clips.change(part, { status: 'FAILED' })
-      notifications.notify(source.ownerId, {
-        type: 'CLIP_TRIM_FAILED',
-        notice: 'clipNotTrimmed',
-        body: source.title ?? '',
-        metadata: { sourceCloudClipId: source.cloudClipId },
-      })
+      if (!stopping.signal.aborted)
+        notifications.notify(source.ownerId, {
+          type: 'CLIP_TRIM_FAILED',
+          notice: 'clipNotTrimmed',
+          body: source.title ?? '',
+          metadata: { sourceCloudClipId: source.cloudClipId },
+        })
     }
-    // It stays if the part has it now. The player may have deleted that meanwhile.
-    await uploads.discard(made).catch((error) => console.warn('[service] a trimmed film is left over:', error.message))
+    cutting.delete(part.cloudClipId)
+    // The player may have deleted the part meanwhile, or the whole clip, whose film was kept for this.
+    uploads.discardSoon(made, source)
   }
 
   const parts = new Map<string, CloudClip>()
@@ -240,10 +255,11 @@ export function clipRoutes(service: Service): Route[] {
     route('GET /api/cloud-clips/:cloudClipId', { access: 'player' }, ({ player, params }) =>
       view(clips.findOwn(player, params.cloudClipId)),
     ),
-    route('DELETE /api/cloud-clips/:cloudClipId', { access: 'player' }, async ({ player, params }) => {
+    route('DELETE /api/cloud-clips/:cloudClipId', { access: 'player' }, ({ player, params }) => {
       const clip = clips.findOwn(player, params.cloudClipId)
       clips.remove(clip)
-      await uploads.discard(clip)
+      cutting.get(clip.cloudClipId)?.abort()
+      uploads.discardSoon(clip)
     }),
     route('GET /api/cloud-clips/:cloudClipId/companions', { access: 'player' }, ({ player, params }) =>
       clips.findOwn(player, params.cloudClipId).companions.map(({ kind, file, details }) => ({
@@ -287,7 +303,7 @@ export function clipRoutes(service: Service): Route[] {
       if (!clip.filmstrip) {
         void clipMedia
           .filmstrip(player.userId, clip.file, clip.durationSec ?? 30)
-          .then((filmstrip) => clips.change(clip, { filmstrip }))
+          .then((filmstrip) => keepFor(clip, { filmstrip }))
           .catch((error) => console.warn('[service] a filmstrip could not be made:', error.message))
       }
       return { filmstripUrl: clip.filmstrip && files.address(clip.filmstrip) }
@@ -303,7 +319,7 @@ export function clipRoutes(service: Service): Route[] {
         if (!isInside || clip.mediaKind === 'IMAGE') throw new Refusal(400, 'BAD_RANGE', 'The clip has no such part')
         const part = await cutOnce(call, async (requestKey) => {
           uploads.refuseFull(player, { ...clip, companions: [] })
-          const { postId, shareToken, filmstrip, uploadId, ...source } = clip
+          const { postId, shareToken, filmstrip, uploadId, copy, ...source } = clip
           const added = clips.add({
             ...source,
             cloudClipId: randomUUID(),

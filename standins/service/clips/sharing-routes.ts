@@ -1,11 +1,11 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { createOnce } from '../http/once.ts'
-import { forbidden } from '../http/refusal.ts'
+import { forbidden, Refusal } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-import { clipForOthers, clipForOthersIfAny } from './for-others.ts'
+import { clipForOthers } from './for-others.ts'
 import type { CloudClip } from './records.ts'
 import { sharedClipView } from './views.ts'
 
@@ -37,9 +37,16 @@ export function clipSharingRoutes(service: Service): Route[] {
     })
   }
 
+  /** Undefined for a clip that can't be read, or is too large for others. */
+  const sharedCopyOf = (clip: CloudClip) =>
+    clipForOthers(service, clip).catch((error: unknown) => {
+      if (error instanceof Refusal) return undefined
+      throw error
+    })
+
   async function share(player: Player, clip: CloudClip, recipientIds: readonly string[]) {
     const result = { delivered: [] as string[], alreadyHeld: [] as string[], ineligible: [] as string[] }
-    const shared = await clipForOthersIfAny(service, clip)
+    const shared = await sharedCopyOf(clip)
     for (const userId of new Set(recipientIds)) {
       const isOpen = people.settingsOf(userId)?.shareConnectPrivacy !== 'NO_ONE'
       const mayGet = isOpen && follows.isFriend(player.userId, userId)

@@ -1,8 +1,10 @@
 import { chmodSync } from 'node:fs'
+import { setTimeout as delay } from 'node:timers/promises'
 import { openRecordsFolder } from './records-folder.ts'
 import { createTable, makeFolder, type Table } from './table.ts'
 
 const RETRY_MS = 1000
+const PAUSE_MS = 200
 
 /** Everything that players change. */
 export interface Store {
@@ -20,6 +22,11 @@ export interface Store {
   reset(): void
   /** Writes what is pending now. Returns false if the disk is full; then it is written later. */
   save(): boolean
+  /**
+   * Resolves when everything that has changed by now is written, or can't be. Calls soon after each other share one
+   * write, as each takes longer the more rows there are.
+   */
+  written(): Promise<void>
   /** Writes what is pending; later changes are not kept. */
   close(): void
 }
@@ -29,6 +36,8 @@ export function createStore({ folder, now }: { folder: string; now: () => number
   const records = openRecordsFolder(folder)
   const tables = new Map<string, { reset(): void; save(): void; close(): void }>()
   let settling: NodeJS.Immediate | undefined
+  let writing: Promise<void> | undefined
+  let writtenAt = -PAUSE_MS
 
   function begin() {
     settling = undefined
@@ -47,6 +56,23 @@ export function createStore({ folder, now }: { folder: string; now: () => number
     }
   }
 
+  function save() {
+    try {
+      for (const table of tables.values()) table.save()
+      return true
+    } catch (error) {
+      console.warn('[service] the records could not be written yet:', error)
+      return false
+    }
+  }
+
+  async function write() {
+    await delay(Math.max(0, writtenAt + PAUSE_MS - performance.now()))
+    writing = undefined
+    save()
+    writtenAt = performance.now()
+  }
+
   return {
     table(name, idOf, samples = () => [], usual = {}) {
       if (tables.has(name)) throw new Error(`Another topic keeps "${name}"`)
@@ -58,15 +84,8 @@ export function createStore({ folder, now }: { folder: string; now: () => number
       return table
     },
     reset: () => tables.forEach((each) => each.reset()),
-    save() {
-      try {
-        for (const table of tables.values()) table.save()
-        return true
-      } catch (error) {
-        console.warn('[service] the records could not be written yet:', error)
-        return false
-      }
-    },
+    save,
+    written: () => (writing ??= write()),
     close() {
       clearImmediate(settling)
       if (settling) begin()

@@ -1,5 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import { messageOf } from '../../../shared/message-of.ts'
+import { clipForOthers } from '../clips/for-others.ts'
 import { squarePngOf } from '../game-icons/square-png.ts'
 import { Refusal } from '../http/refusal.ts'
 import type { Service } from '../topics.ts'
@@ -11,9 +12,11 @@ const DELETED_AT_ONCE = 40
 
 /**
  * Checks the icons and posts that earlier versions have stored, because these checked less. Goes through them once, in
- * the background and one after another. Shared clips are checked when somebody opens them.
+ * the background and one after another. Shared clips are checked when somebody opens them. Photos of phones get the
+ * copies that they lack because of an earlier version, a crash or a full disk.
  */
-export async function checkEarlierMedia({ store, posts, gameIcons, shownMedia, uploads, files }: Service) {
+export async function checkEarlierMedia(service: Service) {
+  const { store, clips, posts, gameIcons, shownMedia, uploads, files } = service
   await setImmediate() // by now, the store has taken in the records of earlier versions
 
   for (const icon of gameIcons.notDrawn()) {
@@ -53,6 +56,12 @@ export async function checkEarlierMedia({ store, posts, gameIcons, shownMedia, u
     if (perhapsUnused.length >= DELETED_AT_ONCE) await deleteUnused()
   }
   await deleteUnused()
+
+  for (const photo of clips.hiddenPhotos())
+    await check(
+      () => clipForOthers(service, photo),
+      () => {},
+    )
 }
 
 /** What can't be read stays: it harms nobody, and the reason may be a missing ffmpeg. The next start tries again. */

@@ -1,7 +1,7 @@
-import { randomUUID } from 'node:crypto'
 import { rm } from 'node:fs/promises'
-import { dirname, extname, join } from 'node:path'
+import { dirname, extname } from 'node:path'
 import { moveFile } from '../../../desktop/files/move-file.ts'
+import { videoSize } from '../../../desktop/media/tool/probe-streams.ts'
 import { makeFolder } from '../data/table.ts'
 import type { FairTurns, MediaTurns } from './fair-turns.ts'
 import type { Files } from './files.ts'
@@ -17,8 +17,8 @@ const POSTER_SIZE = 'scale=640:1440:force_original_aspect_ratio=decrease'
 /** Longer films have enough frames for a filmstrip that can be read without those before them. */
 const SHORT_FILM_SECONDS = 120
 
-/** Longer parts have a queue of their own, as few clips are longer. */
-const SHORT_CUT_SECONDS = 60
+/** A minute in HD, or 15 seconds in 4K. Parts with more to encode have a queue of their own. */
+const SHORT_CUT_PIXEL_SECONDS = 60 * 1920 * 1080
 /**
  * How much processor time a part may take: a little to find its beginning, and this much for each of its seconds. A slow
  * computer needs half of it for 4K with 60 frames a second.
@@ -44,6 +44,7 @@ interface Making {
   line: FairTurns
   seconds: number
   bytes?: number
+  signal?: AbortSignal
 }
 
 /**
@@ -60,10 +61,11 @@ export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptio
     const name = source.startsWith('films/') ? `uploads/${source}` : source
     const file = name.replace(/\.\w+$/, ending)
     const path = files.pathOf(file)
-    const work = join(makeFolder(dirname(path)), `.${randomUUID()}${extname(path)}`)
+    const work = files.workPath(extname(path))
     await whenMade(source)
     try {
       await line.take(playerId, () => tool.run([...before, '-i', files.pathOf(source), ...args, work], limits))
+      makeFolder(dirname(path))
       await moveFile(work, path)
     } finally {
       await rm(work, { force: true })
@@ -101,13 +103,19 @@ export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptio
       const output = ['-t', String(mostSeconds), '-ac', '1', '-ar', String(rate), '-f', 's16le', '-']
       return turns.long.take(playerId, () => tool.run(['-i', files.pathOf(source), ...output], { read }))
     },
-    cut: (playerId: string, source: string, start: number, end: number) =>
-      make(playerId, source, `-cut-${Math.round(start * 1000)}-${Math.round(end * 1000)}.mp4`, {
+    async cut(playerId: string, source: string, start: number, end: number, signal: AbortSignal) {
+      await whenMade(source)
+      const probe = await tool.probe(files.pathOf(source))
+      const { width, height } = (probe && videoSize(probe)) ?? { width: 0, height: 0 }
+      const seconds = end - start
+      return make(playerId, source, `-cut-${Math.round(start * 1000)}-${Math.round(end * 1000)}.mp4`, {
         before: ['-ss', String(start)],
-        args: ['-t', String(end - start), ...CUT_ENCODING],
-        line: end - start > SHORT_CUT_SECONDS ? turns.long : turns.cuts,
-        seconds: SEEK_SECONDS + Math.ceil((end - start) * SECONDS_PER_SECOND),
+        args: ['-t', String(seconds), ...CUT_ENCODING],
+        line: seconds * width * height > SHORT_CUT_PIXEL_SECONDS ? turns.long : turns.cuts,
+        seconds: SEEK_SECONDS + Math.ceil(seconds * SECONDS_PER_SECOND),
         bytes: MAX_CLIP_BYTES,
-      }),
+        signal,
+      })
+    },
   }
 }

@@ -15,7 +15,7 @@ export type MediaTurns = ReturnType<typeof createMediaTurns>
 export const createMediaTurns = () => ({
   pictures: createFairTurns(JOBS_AT_ONCE),
   films: createFairTurns(JOBS_AT_ONCE),
-  /** For filmstrips, and for parts of films that are as short as most clips. */
+  /** For filmstrips, and for parts of films that are as short and small as most clips. */
   cuts: createFairTurns(JOBS_AT_ONCE),
   /** For work that may take many minutes. */
   long: createFairTurns(JOBS_AT_ONCE),
@@ -31,12 +31,11 @@ export function createFairTurns(atOnce: number): FairTurns {
       const work = served.has(playerId) ? undefined : line.shift()
       if (!work) continue
       served.add(playerId)
-      // Moves this queue behind all others.
-      lines.delete(playerId)
-      lines.set(playerId, line)
       void work().finally(() => {
         served.delete(playerId)
-        if (line.length === 0) lines.delete(playerId)
+        // Moves this queue behind all others, also behind those that have begun meanwhile.
+        lines.delete(playerId)
+        if (line.length > 0) lines.set(playerId, line)
         serve()
       })
     }

@@ -1,4 +1,4 @@
-import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { createHash, createHmac, randomBytes, randomUUID, timingSafeEqual } from 'node:crypto'
 import { createReadStream, createWriteStream, existsSync, readFileSync, statSync } from 'node:fs'
 import { readdir, rm, stat } from 'node:fs/promises'
 import { dirname, join, resolve, sep } from 'node:path'
@@ -30,10 +30,14 @@ export interface Files {
   admit(file: string): Promise<number | undefined>
   /** The file's path on this computer. */
   pathOf(file: string): string
+  /** A new path for a file that is being made. What a crash leaves there is deleted some hours later. */
+  workPath(ending: string): string
   sizeOf(file: string): Promise<number | undefined>
   hashOf(file: string): Promise<string>
   save(file: string, content: Uint8Array): Promise<void>
-  remove(file: string | undefined): Promise<void>
+  remove(...names: readonly (string | undefined)[]): Promise<void>
+  /** Deletes those that are not used any more by the time the records are written. */
+  removeUnused(names: readonly (string | undefined)[], isUsed: (name: string) => boolean): Promise<void>
   routes: Route[]
 }
 
@@ -43,8 +47,8 @@ interface FilesOptions {
   now: () => number
   /** Resolves when a file that is made on demand exists. */
   whenMade: (file: string) => Promise<void>
-  /** Writes the records. Otherwise, they could still name a deleted file after a crash. */
-  saveRecords: () => void
+  /** Resolves when the records are written. Otherwise, they could still name a deleted file after a crash. */
+  recordsWritten: () => Promise<void>
 }
 
 /** Samples are shared by all players, so they are never deleted. */
@@ -55,7 +59,7 @@ const DAY_MS = 24 * 3_600_000
 const LONGEST_WAIT_MS = 2 * 3_600_000
 const PICTURES = join(import.meta.dirname, '..', 'pictures')
 
-export function createFiles({ folder, url, now, whenMade, saveRecords }: FilesOptions): Files {
+export function createFiles({ folder, url, now, whenMade, recordsWritten }: FilesOptions): Files {
   const root = makeFolder(join(folder, 'files'))
   const arrivals = makeFolder(join(folder, 'arrivals'))
   const secret = loadSecret(join(folder, 'storage-secret'))
@@ -71,7 +75,7 @@ export function createFiles({ folder, url, now, whenMade, saveRecords }: FilesOp
 
   const arrivalOf = (file: string) => join(arrivals, encodeURIComponent(file))
 
-  /** Deletes uploads that nobody has asked for. */
+  /** Deletes uploads that nobody has asked for, and what a crash has left unfinished. */
   async function clearArrivals() {
     for (const name of await readdir(arrivals)) {
       const path = join(arrivals, name)
@@ -112,6 +116,7 @@ export function createFiles({ folder, url, now, whenMade, saveRecords }: FilesOp
       return files.sizeOf(file)
     },
     pathOf,
+    workPath: (ending) => join(arrivals, `${randomUUID()}${ending}`),
     sizeOf: async (file) => (await stat(pathOf(file)).catch(() => undefined))?.size,
     async hashOf(file) {
       const hash = createHash('sha256')
@@ -123,10 +128,13 @@ export function createFiles({ folder, url, now, whenMade, saveRecords }: FilesOp
       makeFolder(dirname(path))
       writeWhole(path, content)
     },
-    async remove(file) {
-      if (!file || isSample(file)) return
-      saveRecords()
-      for (const path of [pathOf(file), arrivalOf(file)]) await rm(path, { force: true })
+    remove: (...names) => files.removeUnused(names, () => false),
+    async removeUnused(names, isUsed) {
+      const gone = names.flatMap((name) => (name && !isSample(name) ? name : []))
+      if (gone.length === 0) return
+      await recordsWritten()
+      for (const name of gone)
+        if (!isUsed(name)) for (const path of [pathOf(name), arrivalOf(name)]) await rm(path, { force: true })
     },
   }
 

@@ -15,6 +15,8 @@ interface RunOptions {
   bytes?: number
   /** Gets what ffmpeg writes to its standard output, as it comes. */
   read?: (output: AsyncIterable<Buffer>) => Promise<void>
+  /** Ends the run when nobody needs it any more. */
+  signal?: AbortSignal | undefined
 }
 
 /**
@@ -26,13 +28,15 @@ export interface MediaTool {
   run(args: readonly string[], options?: RunOptions): Promise<void>
   /** Returns ffprobe's facts about a video, or undefined if it can't be read. */
   probe(file: string): Promise<ProbeResult | undefined>
+  /** Ends other programs together with this one. */
+  stopping: AbortSignal
   stop(): void
 }
 
 /** ffmpeg needed more time or space than it may have. */
 export class LimitError extends Error {}
 
-/** Whether work failed because the tool was stopped, which happens when the service ends. */
+/** Whether work failed because it was stopped: the service ends, or nobody needs the work any more. */
 export const wasStopped = (error: unknown) => error instanceof Error && error.name === 'AbortError'
 
 /** Decoders add some pixels to each side. */
@@ -49,17 +53,17 @@ const installedTool = () =>
 
 export function createMediaTool(): MediaTool {
   const program = process.env['KESTOVA_FFMPEG'] ?? installedTool()
-  const stopping = new AbortController()
-  const { signal } = stopping
+  const stopper = new AbortController()
+  const stopping = stopper.signal
 
   return {
-    async run(args, { seconds = 3600, pixels = FRAME_PIXELS, bytes, read } = {}) {
+    async run(args, { seconds = 3600, pixels = FRAME_PIXELS, bytes, read, signal } = {}) {
       const output = args.at(-1) ?? ''
       const given = bytes ? args.toSpliced(-1, 0, '-fs', String(bytes)) : args
       const limits = ['-timelimit', String(seconds), ...plainInputs(given, ['-max_pixels', String(pixels)])]
       const job = spawn(program, ['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', ...limits], {
         stdio: ['ignore', read ? 'pipe' : 'ignore', 'pipe'],
-        signal,
+        signal: signal ? AbortSignal.any([stopping, signal]) : stopping,
         // Windows can't limit the processor time.
         timeout: seconds * SLOWEST * 1000,
         killSignal: 'SIGKILL',
@@ -80,6 +84,7 @@ export function createMediaTool(): MediaTool {
       if (bytes && (await stat(output)).size >= bytes) throw new LimitError(`ffmpeg wrote more than ${bytes} bytes`)
     },
     probe: (file) => probeStreams(program, file),
-    stop: () => stopping.abort(),
+    stopping,
+    stop: () => stopper.abort(),
   }
 }

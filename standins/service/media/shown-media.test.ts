@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -8,6 +8,7 @@ import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { orientationNote } from '../../../shared/pictures/exif.ts'
 import { readPicture } from '../../../shared/pictures/read-picture.ts'
+import type { CloudClip } from '../clips/records.ts'
 import type { Session } from '../sign-in-as.ts'
 import { runTestService } from '../test-service.ts'
 import { createFairTurns, createMediaTurns } from './fair-turns.ts'
@@ -21,6 +22,7 @@ afterAll(() => rmSync(folder, { recursive: true }))
 let mirelle: Session
 beforeAll(async () => (mirelle = await service.as('mirelle')))
 
+const WAITING = { timeout: 30_000 }
 const PLACE = '+52.5200+013.4050/'
 
 /** Makes a test file. Doesn't block, because the service runs in the same process. */
@@ -115,7 +117,24 @@ test('a photo as phones store it can be seen by its owner and by others', async 
     expect(readPicture(await fetched(address))).toMatchObject({ ending: '.jpg', width: 64, height: 48 })
 })
 
+test('a clip that is deleted while parts of it are cut leaves nothing on the disk', async () => {
+  const stored = join(service.dataFolder, 'files', 'uploads', 'player-mirelle')
+  mkdirSync(stored, { recursive: true })
+  const before = readdirSync(stored)
+  const { cloudClipId } = await saveToCloud(await make('parted.mp4', '640x480', '-t', '0.3'), 'a.mp4', 'video/mp4')
+  const cut = (endSeconds: number) =>
+    service.ask<CloudClip>(`POST /api/cloud-clips/${cloudClipId}/trim`, mirelle, { startSeconds: 0, endSeconds })
+  const parts = [await cut(0.1), await cut(0.2)]
+  for (const id of [cloudClipId, parts[1]!.cloudClipId]) await service.ask(`DELETE /api/cloud-clips/${id}`, mirelle)
+  const part = `/api/cloud-clips/${parts[0]!.cloudClipId}`
+  await expect.poll(() => service.ask(`GET ${part}`, mirelle), WAITING).toMatchObject({ status: 'READY' })
+  await service.ask(`DELETE ${part}`, mirelle)
+  await expect.poll(() => readdirSync(stored), WAITING).toEqual(before)
+})
+
 test('files that are too large for anybody to see are refused', async () => {
+  const cutOut = readFileSync(join(import.meta.dirname, 'test', 'cut-out-photo.heic')) // a corner of 10240 x 10240
+  expect(await send('POST /api/posts', cutOut, 'image/heic')).toMatchObject({ status: 415 })
   const picture = await make('huge.png', '12000x9000', '-frames:v', '1', '-pix_fmt', 'monob')
   expect(await send('POST /api/posts', picture, 'image/png')).toMatchObject({ status: 413 })
   const film = await make('huge.mp4', '8192x4400', '-frames:v', '1', '-preset', 'ultrafast')
@@ -184,9 +203,9 @@ test('a player with many requests only delays their own', async () => {
         done.push(`${player} ${index}`)
       }),
     )
-  await Promise.all([...ask('a', 20), ...ask('b', 1), ...ask('c', 1)])
-  expect(done).toHaveLength(22)
-  expect(Math.max(done.indexOf('b 0'), done.indexOf('c 0'))).toBeLessThan(5)
+  await Promise.all([...ask('a', 20), ...ask('b', 20), ...ask('c', 1)])
+  expect(done).toHaveLength(41)
+  expect(done.indexOf('c 0')).toBeLessThan(4)
 })
 
 test('a picture does not wait for the films of others', async () => {

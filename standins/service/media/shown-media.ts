@@ -7,6 +7,7 @@ import { dirname, extname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
+import { moveFile } from '../../../desktop/files/move-file.ts'
 import { nodeCommand } from '../../../desktop/processes/node-command.ts'
 import { videoSize } from '../../../desktop/media/tool/probe-streams.ts'
 import { contentTypeOf, FILM_FORMATS } from '../../../shared/content-types.ts'
@@ -73,9 +74,9 @@ const unreadable = () => new Refusal(415, 'UNSUPPORTED', 'This cannot be read')
 /** What ffmpeg says when it should scale a frame to a side that no picture has. */
 const TOO_LARGE_A_SIDE = 'too big'
 
-/** What the player is told when ffmpeg has failed. */
+/** What the player is told when a picture or film could not be decoded. Nothing is wrong with it if the disk was full. */
 function refusalFor(error: unknown) {
-  if (wasStopped(error)) return error
+  if (wasStopped(error) || /no space left/i.test(messageOf(error))) return error
   return error instanceof LimitError ? tooLarge() : unreadable()
 }
 
@@ -121,19 +122,19 @@ export function createShownMedia({
 
   /** Phones store photos in a way that no browser draws, nor ffmpeg reads. */
   async function heicAsJpeg(content: Uint8Array) {
-    const folder = await mkdtemp(join(tmpdir(), 'kestova-photo-'))
-    const [given, decoded, drawn] = [join(folder, 'given.heic'), join(folder, 'decoded.pam'), join(folder, 'drawn.jpg')]
+    const [given, decoded, drawn] = [files.workPath('.heic'), files.workPath('.pam'), files.workPath('.jpg')]
     try {
       await writeFile(given, content)
       const { command, args } = nodeCommand(join(import.meta.dirname, 'decode-heic.ts'))
-      const limits = { timeout: MOST_SECONDS * 1000, killSignal: 'SIGKILL' } as const
+      const limits = { timeout: MOST_SECONDS * 1000, killSignal: 'SIGKILL', signal: tool.stopping } as const
       await promisify(execFile)(command, [...args, given, decoded, String(MOST_PICTURE_PIXELS)], limits)
-      await tool.run(['-f', 'image2', '-i', decoded, '-q:v', '2', drawn], { pixels: MOST_PICTURE_PIXELS * 2 })
+      const read = ['-f', 'image2', '-pattern_type', 'none', '-i', decoded] // folders may have a "%d" in their names
+      await tool.run([...read, '-q:v', '2', '-update', '1', drawn], { pixels: MOST_PICTURE_PIXELS * 2 })
       return await readFile(drawn)
     } catch (error) {
-      throw wasStopped(error) ? error : unreadable()
+      throw refusalFor(error)
     } finally {
-      await rm(folder, { recursive: true, force: true })
+      for (const path of [given, decoded, drawn]) await rm(path, { force: true })
     }
   }
 
@@ -172,16 +173,14 @@ export function createShownMedia({
     const film = await openAsBlob(path)
     const clean = await filmWithoutTraces(film)
     if (clean === film) return file
-    if (!clean) {
-      await remake(path, files.pathOf(copy))
-      return copy
-    }
-    makeFolder(dirname(files.pathOf(copy)))
+    const work = files.workPath(extname(file))
     try {
-      await pipeline(Readable.fromWeb(clean.stream() as never), createWriteStream(files.pathOf(copy)))
-    } catch (error) {
-      await files.remove(copy) // the disk may be full
-      throw error
+      if (clean) await pipeline(Readable.fromWeb(clean.stream() as never), createWriteStream(work))
+      else await remake(path, work)
+      makeFolder(dirname(files.pathOf(copy)))
+      await moveFile(work, files.pathOf(copy))
+    } finally {
+      await rm(work, { force: true })
     }
     return copy
   }
@@ -204,12 +203,9 @@ export function createShownMedia({
   async function remake(from: string, to: string) {
     const streams = ['-map', '0:V', '-map', '0:a?', '-map_metadata', '-1', '-map_chapters', '-1', '-c', 'copy']
     const mostBytes = 2 * (await stat(from)).size + COPY_SLACK_BYTES
-    try {
-      await tool.run(['-i', from, ...streams, to], { bytes: mostBytes })
-    } catch (error) {
-      await rm(to, { force: true })
+    await tool.run(['-i', from, ...streams, to], { bytes: mostBytes }).catch((error: unknown) => {
       throw refusalFor(error)
-    }
+    })
   }
 
   function makeCopy(playerId: string, file: string) {

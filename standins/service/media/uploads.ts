@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { contentTypeOf, PLAIN_BYTES, uploadEndingOf } from '../../../shared/content-types.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import { createTurns } from '../../../shared/turns.ts'
 import { bytesOf, type Clips } from '../clips/clips.ts'
 import type { CloudClip } from '../clips/records.ts'
@@ -54,6 +55,16 @@ interface Completion<Made> {
   made: () => Made | undefined
   make: (upload: Upload) => Promise<Made>
 }
+
+type Discarded = Partial<CloudClip> | PostMedia | Upload
+
+const filesOf = (item: Discarded) => [
+  item.file,
+  item.poster,
+  'filmstrip' in item ? item.filmstrip : undefined,
+  'copy' in item ? item.copy?.file : undefined,
+  ...('companions' in item ? (item.companions ?? []).map(({ file }) => file) : []),
+]
 
 interface Keeping {
   folder?: string
@@ -225,16 +236,12 @@ export function createUploads({ store, files, clips, posts, storageBytes, shownM
   const isUsed = (name: string) => clips.showsFile(name) || posts.showsFile(name)
 
   /** Deletes the files of an upload, or of something that was deleted, except those that are still used. */
-  async function discard(...gone: readonly (Partial<CloudClip> | PostMedia | Upload)[]) {
-    for (const item of gone) {
-      const companions = 'companions' in item ? (item.companions ?? []) : []
-      const filmstrip = 'filmstrip' in item ? item.filmstrip : undefined
-      const copy = 'copy' in item ? item.copy?.file : undefined
-      for (const name of [item.file, item.poster, filmstrip, copy, ...companions.map(({ file }) => file)]) {
-        if (name && !isUsed(name)) await files.remove(name)
-      }
-    }
+  const discard = (...gone: readonly Discarded[]) => files.removeUnused(gone.flatMap(filesOf), isUsed)
+
+  /** The same, but nobody waits for it. */
+  function discardSoon(...gone: readonly Discarded[]) {
+    discard(...gone).catch((error) => console.warn('[service] a file could not be deleted:', messageOf(error)))
   }
 
-  return { announce, complete, cancel, refuseFull, keepPicture, keepFilm, discard }
+  return { announce, complete, cancel, refuseFull, keepPicture, keepFilm, discard, discardSoon }
 }

@@ -30,7 +30,7 @@ export async function deleteWorks({ comments, reviews, activities, playlists, fi
     comments.removeFrom({ type: 'PLAYLIST', id: playlist.playlistId })
   }
   hosted.forEach(activities.remove)
-  await Promise.all([...lists.map(({ cover }) => cover), ...hosted.map(({ picture }) => picture)].map(files.remove))
+  await files.remove(...lists.map(({ cover }) => cover), ...hosted.map(({ picture }) => picture))
 
   return { ratings: ratings.length, activities: hosted.length, playlists: lists.length }
 }

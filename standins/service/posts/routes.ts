@@ -112,12 +112,12 @@ export function postRoutes(service: Service): Route[] {
       },
       ({ player, params, body }) => postView(service, edit(posts.findToEdit(player, params.postId), body), player),
     ),
-    route('DELETE /api/posts/:postId', { access }, async ({ player, params }) => {
+    route('DELETE /api/posts/:postId', { access }, ({ player, params }) => {
       const post = posts.findToEdit(player, params.postId)
       posts.remove(post)
       comments.removeFrom({ type: 'POST', id: post.postId })
       clips.releaseFrom(post.postId)
-      await uploads.discard(...post.media)
+      uploads.discardSoon(...post.media)
     }),
     route('PATCH /api/posts/:postId/like', { ...reacting, body: nothing }, ({ player, params }) =>
       react(player, params.postId, 'LIKE'),

@@ -258,7 +258,7 @@ export function createProfiles(options: ProfilesOptions) {
       savedThemes.remove(({ ownerId }) => ownerId === player.userId)
       visits.remove(({ visitorId, visitedId }) => [visitorId, visitedId].includes(player.userId))
       nowPlaying.stop(player)
-      for (const file of [player.picture, player.banner, ...images]) await files.remove(file)
+      await files.remove(player.picture, player.banner, ...images)
     },
   }
 }

@@ -35,7 +35,13 @@ let kestovaSounds: KestovaSounds
 beforeAll(() => {
   folder = mkdtempSync(join(tmpdir(), 'kestova-assets-'))
   const now = Date.now
-  const files = createFiles({ folder, url: 'http://127.0.0.1', now, whenMade: async () => {}, saveRecords() {} })
+  const files = createFiles({
+    folder,
+    url: 'http://127.0.0.1',
+    now,
+    whenMade: async () => {},
+    recordsWritten: async () => {},
+  })
   store = createStore({ folder, now })
   const tool = createMediaTool()
   kestovaSounds = createKestovaSounds({ store, files, tool })
