@@ -31,11 +31,35 @@ interface Place {
   readonly pageHeight: number
   /** The address of the entry that the player opened. */
   readonly entry: string
+  readonly middleRow: MiddleRow | undefined
 }
 
-/** In a window of another width, each entry is elsewhere: the opened one then comes to the middle. */
-function findAgain({ scrolledTo, windowWidth, pageHeight, entry }: Place): number {
+/** The row of a long list that was in the middle of the window. Of such a list, only rows near the window are drawn. */
+interface MiddleRow {
+  readonly name: string
+  /** How much of it was above the middle, from 0 to 1. */
+  readonly above: number
+}
+
+const rows = () => [...document.querySelectorAll<HTMLElement>('[data-row]')]
+
+function findMiddleRow(): MiddleRow | undefined {
+  const middle = window.innerHeight / 2
+  for (const row of rows()) {
+    const { top, bottom, height } = row.getBoundingClientRect()
+    if (top <= middle && middle < bottom) return { name: row.dataset['row'] ?? '', above: (middle - top) / height }
+  }
+  return undefined
+}
+
+/** In a window of another width, each entry is elsewhere: the row in the middle, or the opened entry, comes there again. */
+function findAgain({ scrolledTo, windowWidth, pageHeight, entry, middleRow }: Place): number {
   if (windowWidth === window.innerWidth) return scrolledTo
+  const row = rows().find(({ dataset }) => dataset['row'] === middleRow?.name)
+  if (middleRow && row) {
+    const { top, height } = row.getBoundingClientRect()
+    return Math.max(0, window.scrollY + top + height * middleRow.above - window.innerHeight / 2)
+  }
   const place = scrolledTo * (document.body.scrollHeight / pageHeight)
   const tops = [...document.querySelectorAll('main a')]
     .filter((link) => link.getAttribute('href') === entry)
@@ -76,6 +100,7 @@ export function createPageReturn<Kept extends Snapshot = Snapshot>() {
         windowWidth: window.innerWidth,
         pageHeight: document.body.scrollHeight,
         entry: next.fullPath,
+        middleRow: findMiddleRow(),
       }
     },
 

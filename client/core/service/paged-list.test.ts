@@ -145,6 +145,8 @@ test('the next page comes although the list is read anew meanwhile', async () =>
   expect(list.items).toEqual(stored.slice(0, 40))
   await list.refresh()
   expect(list.items).toEqual(stored.slice(0, 40))
+  await Promise.all([list.refresh(), list.loadMore()])
+  expect(list.items).toEqual(stored)
 })
 
 test('a kept list goes on behind what it shows, and leaves out what was removed', async () => {

@@ -35,6 +35,8 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
     /** An answer has come since the last reset. */
     hasLoaded: kept !== undefined,
     isComplete: kept?.isComplete ?? false,
+    /** The next page was asked for and has not come yet. A refresh in between brings it, too, or it comes after that. */
+    isMoreWanted: false,
     /** As the service counts, and the player's own additions and removals since; undefined while it has not said. */
     total: kept?.total,
   })
@@ -45,8 +47,6 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
   /** Deletions that the service has not answered yet. */
   const deletions = new Set<Promise<unknown>>()
   let question = 0
-  /** The next page has been asked for and has not come yet: a refresh in between brings it, too. */
-  let isMoreWanted = false
 
   /** Takes one page, and answers whether it brought anything new. */
   function take({ content, page: place }: Page<Item>, number: number) {
@@ -84,13 +84,13 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
   async function load({ hasLookedBack = false } = {}): Promise<void> {
     const asked = ++question
     state.status = 'loading'
-    isMoreWanted = true
+    state.isMoreWanted = true
     if (deletions.size > 0 && !(await isStillAsked(asked))) return
     const goneBefore = gone
     const number = Math.floor(Math.max(0, readTo - gone) / size)
     const answer = await read(number, size)
     if (asked !== question) return
-    isMoreWanted = false
+    state.isMoreWanted = false
     if (answer.status !== 'ok') {
       state.status = answer.status
       return
@@ -107,15 +107,17 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
     state.status = 'loading'
     if (deletions.size > 0 && !(await isStillAsked(asked))) return
     const goneBefore = gone
-    const pages = Math.max(1, Math.ceil(readTo / size) + Number(isMoreWanted))
+    const bringsMore = state.isMoreWanted
+    const pages = Math.max(1, Math.ceil(readTo / size) + Number(bringsMore))
     const answers = await Promise.all(Array.from({ length: pages }, (_, number) => read(number, size)))
     if (asked !== question) return
-    isMoreWanted = false
     if (answers.every((answer) => answer.status === 'ok')) {
       items.length = 0
       gone -= goneBefore
       for (const [number, { data }] of answers.entries()) take(data, number)
+      if (bringsMore || state.isComplete) state.isMoreWanted = false
     }
+    if (state.isMoreWanted) return load()
     state.status = state.hasLoaded ? 'done' : 'error'
   }
 
@@ -124,13 +126,12 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
 
   function reset() {
     question++
-    isMoreWanted = false
     items.length = 0
     readTo = 0
     gone = 0
     removed.clear()
     deletions.clear()
-    Object.assign(state, { status: 'idle', hasLoaded: false, isComplete: false, total: undefined })
+    Object.assign(state, { status: 'idle', hasLoaded: false, isComplete: false, isMoreWanted: false, total: undefined })
   }
 
   function add(item: Item, at = 0) {
@@ -163,7 +164,9 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
     refresh,
     /** The next page; the same one again after it failed. */
     async loadMore() {
-      if (state.status !== 'loading' && !state.isComplete) await load()
+      if (state.isComplete) return
+      if (state.status === 'loading') state.isMoreWanted = true
+      else await load()
     },
     /** For a new list to go on from when the player comes back to the page; undefined before the first answer. */
     keep: (): KeptList<Item> | undefined =>

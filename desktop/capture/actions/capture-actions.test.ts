@@ -92,8 +92,12 @@ function setUp(more: Partial<CaptureActionsOptions> = {}, result: () => Promise<
 
 test('quick presses give one clip, and one notice', async () => {
   const { actions, taken, records, told, notices } = setUp()
-  await Promise.all([actions.run('clip', key), actions.run('clip', { input: 'voice' })])
-  await actions.run('clip', key)
+  const press = (atMs: number, trigger: typeof key | { input: 'voice' } = key) => {
+    vi.spyOn(performance, 'now').mockReturnValue(atMs)
+    return actions.run('clip', trigger)
+  }
+  await Promise.all([press(0), press(600, { input: 'voice' })])
+  await press(1_200)
   expect(taken).toMatchObject([
     { stagedPath: '/staging/kestova-clip-1.mp4', targetSec: 30, origin: 'manual', isolatedMicArmed: true },
   ])

@@ -89,7 +89,7 @@ function reportOf({ moments, reason, kills }: AutomaticCut) {
 const detailOf = (error: unknown) => (error instanceof Error ? (error.stack ?? error.message) : String(error))
 
 const LOST = 'the recorded file is gone'
-/** A second press within this time means the same clip. */
+/** Presses that follow each other within this time mean the same clip. */
 const DOUBLE_PRESS_MS = 1_000
 
 /**
@@ -132,8 +132,9 @@ async function keepOrCutAgain(
 export function createClipActions(options: ClipActionsOptions): ClipActions {
   const { jobs, startIntake, tell, notify, texts, startReport, reportFailure } = options
 
-  /** When the player asked for the present clip, or the last one. */
-  let askedAtMs = -Infinity
+  let pressedAtMs = -Infinity
+  /** The player was told to wait for the present clip, and may ask for the next one as soon as it is saved. */
+  let isWaiting = false
 
   function tellFailure(text: string) {
     tell({ mode: 'clip-error' })
@@ -157,7 +158,6 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
       origin: 'manual',
       isolatedMicArmed: recorder.armedWithIsolatedMic(),
     } as const
-    const askedThisAtMs = askedAtMs
     let isKept = false
     const takeIn = startIntake(jobId, () => {
       isKept = true
@@ -167,10 +167,11 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
     const result = await jobs.runExclusive(() => recorder.captureClip())
     if (!result) {
       notify(texts().clip.busy)
+      isWaiting = true
       return
     }
-    // Who was told to wait meanwhile may ask for the next clip at once.
-    askedAtMs = askedThisAtMs
+    if (isWaiting) pressedAtMs = -Infinity
+    isWaiting = false
     if (!result.ok) {
       const { reason, detail } = result
       reportFailure(reason, detail)
@@ -190,11 +191,13 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
   }
 
   async function takeClip(trigger?: CaptureTrigger) {
-    if (performance.now() - askedAtMs < DOUBLE_PRESS_MS) {
+    const nowMs = performance.now()
+    const isRepeated = nowMs - pressedAtMs < DOUBLE_PRESS_MS
+    pressedAtMs = nowMs
+    if (isRepeated) {
       console.log('[recorder] asked twice for the same clip')
       return
     }
-    askedAtMs = performance.now()
     const report = startReport('clip_hotkey', trigger)
     const recorder = options.recorder()
     const blocked = recorder ? recorder.blockedReason() : 'recorder-unavailable'
