@@ -1,4 +1,5 @@
-import { onMounted, watch } from 'vue'
+import { useResizeObserver } from '@vueuse/core'
+import { computed, watch } from 'vue'
 
 /** Scrolls a row until its chosen item is in the middle. On a phone, the row may be wider than the screen. */
 export function useChosenInSight(row: () => HTMLElement | null | undefined, chosen: () => unknown) {
@@ -7,6 +8,6 @@ export function useChosenInSight(row: () => HTMLElement | null | undefined, chos
     const item = element?.querySelector<HTMLElement>('[data-state=active], [data-state=on]')
     if (element && item) element.scrollLeft = item.offsetLeft - (element.clientWidth - item.offsetWidth) / 2
   }
-  onMounted(bringIntoSight)
+  useResizeObserver(computed(row), bringIntoSight) // also when it is first drawn
   watch(chosen, bringIntoSight, { flush: 'post' })
 }

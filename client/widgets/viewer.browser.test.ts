@@ -20,7 +20,7 @@ const content = () =>
   ])
 
 /** Opens a viewer with a text field, over a page with the button that opens it. `asks`: before it closes. */
-async function openViewer({ asks = false } = {}) {
+async function openViewer({ asks = false, by = 'click' } = {}) {
   const isOpen = ref(false)
   const isAsking = ref(false)
   const Screen = defineComponent(() => {
@@ -36,6 +36,7 @@ async function openViewer({ asks = false } = {}) {
             class: 'flex justify-center',
             onDismiss: () => (asks ? (isAsking.value = true) : viewer.value?.close()),
             onClosed: () => (isOpen.value = false),
+            onOpened: (focus) => focus(document.querySelector<HTMLElement>('.kestova-viewer button')),
           },
           content,
         ),
@@ -45,7 +46,9 @@ async function openViewer({ asks = false } = {}) {
   const shown = mount(Screen, { attachTo: document.body, global: { plugins: [testI18n()] } })
   unmount = () => shown.unmount()
   await page.viewport(1000, 600)
-  await page.getByRole('button', { name: 'Open' }).click()
+  if (by === 'link') isOpen.value = true
+  else if (by === 'key') await userEvent.keyboard('{Tab}{Enter}')
+  else await page.getByRole('button', { name: 'Open' }).click()
   await expect.element(page.getByRole('dialog', { name: 'Post' })).toBeVisible()
   return { isOpen, isAsking }
 }
@@ -72,6 +75,15 @@ test('a question that Escape brings up waits for its answer', async () => {
   await userEvent.keyboard('{Escape}')
   await new Promise((later) => setTimeout(later, 300))
   expect(isAsking.value).toBe(true)
+})
+
+test.each([
+  ['link', 'none'],
+  ['key', 'solid'],
+])('the first focus in a viewer opened by a %s has the outline "%s"', async (by, outline) => {
+  await openViewer({ by })
+  await expect.element(page.getByRole('button', { name: 'Play' })).toHaveFocus()
+  await expect.element(page.getByRole('button', { name: 'Play' })).toHaveStyle({ outlineStyle: outline })
 })
 
 test('Tab stays inside the viewer', async () => {

@@ -8,17 +8,18 @@ export interface Ring {
 /** The least height. Long texts need more. */
 export const COACH = { width: 320, height: 232 }
 const RING_MARGIN = 8
+/** The width of the ring's line, which is drawn around it. */
+const RING_LINE = 3
 const EDGE = 16
 const GAP_BESIDE = 40
 const GAP_ABOVE = 32
 
+/** The ring stays inside the root, which would cut it off. */
 export function ringAround(target: DOMRect, root: DOMRect): Ring {
-  return {
-    left: target.left - root.left - RING_MARGIN,
-    top: target.top - root.top - RING_MARGIN,
-    width: target.width + 2 * RING_MARGIN,
-    height: target.height + 2 * RING_MARGIN,
-  }
+  const left = Math.max(target.left - root.left - RING_MARGIN, RING_LINE)
+  const right = Math.min(target.right - root.left + RING_MARGIN, root.width - RING_LINE)
+  const top = target.top - root.top - RING_MARGIN
+  return { left, top, width: right - left, height: target.height + 2 * RING_MARGIN }
 }
 
 /**

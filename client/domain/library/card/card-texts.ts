@@ -8,7 +8,10 @@ import { socialScanProgress } from './social-scans.ts'
 
 const SEPARATOR = ' · '
 
-/** The line below an item's title: its facts, and whether a clip has been posted. */
+/**
+ * The line below an item's title: its facts, of which the first gives way where there is too little room, and whether a
+ * clip has been posted.
+ */
 export function useCardTexts() {
   const { t, locale } = useI18n()
   const clock = useClock()
@@ -35,16 +38,18 @@ export function useCardTexts() {
     return [t('pages.captures.sections.vod'), news].join(SEPARATOR)
   }
 
-  function facts(item: LibraryItem, entry: CloudEntry | undefined): string {
+  function facts(item: LibraryItem, entry: CloudEntry | undefined): string[] {
     if (entry?.reportable) {
-      return entry.sharedBy
-        ? t('pages.content.cloud.sharedBy', { name: entry.sharedBy })
-        : t('pages.content.cloud.sharedByUnknown')
+      return [
+        entry.sharedBy
+          ? t('pages.content.cloud.sharedBy', { name: entry.sharedBy })
+          : t('pages.content.cloud.sharedByUnknown'),
+      ]
     }
-    if (isVod(item)) return vodLabel(item.vod)
+    if (isVod(item)) return [vodLabel(item.vod)]
     const experience = isClip(item) && item.ugc?.name?.trim()
-    if (experience) return t('common.ugc.label', { name: experience })
-    return [item.game, dateLabel(item)].filter(Boolean).join(SEPARATOR)
+    if (experience) return [t('common.ugc.label', { name: experience })]
+    return [item.game, dateLabel(item)].filter((fact) => !!fact)
   }
 
   return (item: LibraryItem, entry: CloudEntry | undefined) => ({
