@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { captureCampaign, readAcquisitionCookie, readSignUpSource, takeHandOver } from './acquisition.ts'
 import { captureEvent, holdEvents, identifyUser, initAnalytics, resetAnalytics, setAuthState } from './analytics.ts'
 import { isSignInReturn, redactUrl } from './redaction.ts'
-import { readReferral, storeReferralCode, storeReferralProfile } from './referral.ts'
+import { forgetTypedCode, readReferral, storeReferralCode, storeReferralProfile } from './referral.ts'
 
 /** Cookies of a page without a secure address, where the browser would keep none of them. */
 function fakeCookies() {
@@ -58,6 +58,13 @@ test('the first profile and the last code count, for 30 days', () => {
   expect(readReferral()).toMatchObject({ code: 'ABC', profile: 'mirelle' })
   vi.advanceTimersByTime(30 * 86_400_000 + 1)
   expect(readReferral()).toBeUndefined()
+})
+
+test('a typed code that the player takes back thanks nobody', () => {
+  storeReferralProfile('mirelle')
+  storeReferralCode('abc', { isTyped: true })
+  forgetTypedCode()
+  expect(readReferral()).toEqual({ profile: 'mirelle', storedAt: expect.any(Number) })
 })
 
 test('a browser that sends no events still does what they count', () => {

@@ -7,6 +7,8 @@ const CODE = /^[A-Z0-9_-]{3,20}$/
 /** Who is to be thanked for a new player. */
 interface Referral {
   code?: string
+  /** The player has typed the code, and may still change it. */
+  isTyped?: boolean
   /** The display name of the profile that the visitor opened first. */
   profile?: string
 }
@@ -29,9 +31,14 @@ export function readReferral(): StoredReferral | undefined {
 
 const write = (referral: StoredReferral) => writeStored(KEY, JSON.stringify(referral))
 
-export function storeReferralCode(text: string) {
+export function storeReferralCode(text: string, { isTyped = false } = {}) {
   const code = normalizeReferralCode(text)
-  if (code) write({ ...readReferral(), code, storedAt: Date.now() })
+  if (code) write({ ...readReferral(), code, isTyped, storedAt: Date.now() })
+}
+
+export function forgetTypedCode() {
+  const { code: _code, isTyped, ...others } = readReferral() ?? { storedAt: 0 }
+  if (isTyped) write(others)
 }
 
 /** The first profile counts. */

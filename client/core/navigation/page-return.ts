@@ -60,18 +60,18 @@ function findAgain({ scrolledTo, windowWidth, pageHeight, entry, middleRow }: Pl
     const { top, height } = row.getBoundingClientRect()
     return Math.max(0, window.scrollY + top + height * middleRow.above - window.innerHeight / 2)
   }
-  const place = scrolledTo * (document.body.scrollHeight / pageHeight)
+  const roughly = scrolledTo * (document.body.scrollHeight / pageHeight)
   const tops = [...document.querySelectorAll('main a')]
     .filter((link) => link.getAttribute('href') === entry)
     .map((link) => link.getBoundingClientRect())
     .map(({ top, height }) => Math.max(0, window.scrollY + top - (window.innerHeight - height) / 2))
   // Several entries can lead to the same page.
-  return tops.toSorted((a, b) => Math.abs(a - place) - Math.abs(b - place))[0] ?? place
+  return tops.toSorted((a, b) => Math.abs(a - roughly) - Math.abs(b - roughly))[0] ?? roughly
 }
 
 /** Keeps what a page was showing when the player left it for one of its items, so that it comes back as it was left. */
 export function createPageReturn<Kept extends Snapshot = Snapshot>() {
-  let stashed: (Kept & Place & { position: unknown }) | undefined
+  let stashed: (Kept & { position: unknown; place: Place }) | undefined
   /** Where the player was on the page that came back. */
   let place: Place | undefined
 
@@ -95,12 +95,14 @@ export function createPageReturn<Kept extends Snapshot = Snapshot>() {
       stashed = {
         ...snapshot,
         position: shownPosition ?? historyState()['position'],
-        // While a sheet is open, the page is fixed in its place and `window.scrollY` is 0.
-        scrolledTo: -document.body.getBoundingClientRect().top,
-        windowWidth: window.innerWidth,
-        pageHeight: document.body.scrollHeight,
-        entry: next.fullPath,
-        middleRow: findMiddleRow(),
+        place: {
+          // While a sheet is open, the page is fixed in its place and `window.scrollY` is 0.
+          scrolledTo: -document.body.getBoundingClientRect().top,
+          windowWidth: window.innerWidth,
+          pageHeight: document.body.scrollHeight,
+          entry: next.fullPath,
+          middleRow: findMiddleRow(),
+        },
       }
     },
 
@@ -112,7 +114,7 @@ export function createPageReturn<Kept extends Snapshot = Snapshot>() {
       const { forward, position } = historyState()
       const isReturning =
         Boolean(forward) && snapshot?.position === position && snapshot?.userId === userId && snapshot?.view === view
-      place = isReturning ? snapshot : undefined
+      place = isReturning ? snapshot.place : undefined
       return isReturning ? snapshot : undefined
     },
 

@@ -70,7 +70,8 @@ test('guests find their clips with captions, too', async () => {
     ['snips', 'clips', 'renders', 'more'],
   ])
   stored.clips = []
-  expect((await openPage()).page.view.tabs.value).toEqual(['snips', 'clips', 'more'])
+  const { page: next } = await openPage({ address: '/content' })
+  expect(next.view.tabs.value).toEqual(['snips', 'clips', 'more'])
 })
 
 test('an open clip that is only in the cloud gets a new address once its own has expired', async () => {

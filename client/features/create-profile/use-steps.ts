@@ -2,7 +2,7 @@ import { useEventListener } from '@vueuse/core'
 import { computed, reactive, ref, toRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { onboardingEvents } from '../../core/analytics/onboarding.ts'
-import { storeReferralCode } from '../../core/analytics/referral.ts'
+import { forgetTypedCode, storeReferralCode } from '../../core/analytics/referral.ts'
 import { scrollMotion } from '../../core/screen/motion.ts'
 import { failureText, httpStatusOf } from '../../core/service/http.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
@@ -142,10 +142,9 @@ export function useSteps(profile: NewProfile, { mode, hasShowcase, onDone }: Opt
   async function leaveReferral() {
     const code = await confirmReferral.value?.()
     if (code === 'refused') return refuse({})
-    if (code) {
-      storeReferralCode(code)
-      profile.hasReferralCode = true
-    }
+    forgetTypedCode() // of a try that failed
+    if (code) storeReferralCode(code, { isTyped: true })
+    profile.hasReferralCode = code !== undefined
     await finish()
   }
 

@@ -18,4 +18,5 @@ test('a clip that waits for its data says so, also when it opens, but not during
   expect([await after('waiting', 1000), await after('playing', 0)]).toEqual(['Loading', ''])
   video.autoplay = true
   expect([await after('loadstart', 1000), await after('canplay', 0)]).toEqual(['Loading', ''])
+  expect([await after('loadstart', 1000), await after('error', 0)]).toEqual(['Loading', ''])
 })

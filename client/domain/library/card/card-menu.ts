@@ -56,7 +56,7 @@ function textKey(action: CardAction, facts: MenuFacts): string {
     mute: own(clip?.muted ? 'unmute' : 'mute'),
     captions: `pages.captionStudio.${clip?.captionCount ? 'entry' : 'entryAdd'}`,
     style: 'pages.captures.stylePacks.apply.entry',
-    report: 'pages.content.cloud.report',
+    report: `pages.content.cloud.${clip ? 'report' : 'reportSnip'}`,
   }
   return texts[action] ?? own(action)
 }

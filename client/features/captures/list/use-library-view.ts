@@ -34,7 +34,9 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
   const clock = useClock()
   const content = useContentSectionStore()
   const allowed = computed(() => (cloud.userId.value ? PLAYER_TABS : GUEST_TABS))
-  const lastTab = allowed.value.find((each) => each === readStored(TAB_KEY))
+  // Whether a guest has renders isn't known yet.
+  const certain = allowed.value.filter((each) => each !== 'renders' || cloud.userId.value)
+  const lastTab = certain.find((each) => each === readStored(TAB_KEY))
   const tab = ref<MediaTab>(lastTab ?? 'snips')
   let isTabSettled = lastTab !== undefined
 

@@ -9,8 +9,10 @@ import { useReferral } from './use-referral.ts'
 test('a typed code can still be changed after saving has failed, but not one from a link', async () => {
   setActivePinia(createPinia())
   fakeService({ 'GET /api/signup-codes/lookup?code=MIRELLE': { code: 'MIRELLE', holderDisplayName: 'mirelle' } })
-  storeReferralCode('MIRELLE')
-  const [typed, linked] = ['mirelle', ''].map((text) => inSetup(() => useReferral(ref(text))))
+  const [typed, linked] = [true, false].map((isTyped) => {
+    storeReferralCode('MIRELLE', { isTyped })
+    return inSetup(() => useReferral(ref('')))
+  })
   await vi.waitFor(() => expect([typed?.isResolving, linked?.isResolving]).toEqual([false, false]))
   expect([typed?.locked, linked?.locked?.code]).toEqual([undefined, 'MIRELLE'])
 })

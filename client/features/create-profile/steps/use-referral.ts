@@ -9,13 +9,10 @@ export const MAX_CODE_LENGTH = 20
 
 type Problem = 'format' | 'unknown' | 'failed'
 
-/**
- * The code that belongs to the link by which the player came here. The code that they have typed isn't one, though it is
- * stored in the same place before the profile is created.
- */
-async function findLinked(typed: string): Promise<SignupCode | undefined> {
-  const { code, profile } = readReferral() ?? {}
-  if (code && code === normalizeReferralCode(typed)) return undefined
+/** The code that belongs to the link by which the player came here. */
+async function findLinked(): Promise<SignupCode | undefined> {
+  const { code, isTyped, profile } = readReferral() ?? {}
+  if (isTyped) return undefined
   return code || profile ? lookupCode({ ...(code && { code }), ...(profile && { profile }) }) : undefined
 }
 
@@ -26,7 +23,7 @@ export function useReferral(text: Ref<string>) {
   const problem = ref<Problem>()
   const isChecking = ref(false)
   /** If there is no link, or it can't be looked up, the player can type a code. */
-  const link = useRead(() => settled(findLinked(text.value)))
+  const link = useRead(() => settled(findLinked()))
   const locked = computed(() => link.data)
 
   watch(text, () => (problem.value = undefined))
