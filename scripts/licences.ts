@@ -30,9 +30,10 @@ const root = join(import.meta.dirname, '..')
 /** Players also get these: the first is part of the client's styles, the second is installed on Windows. */
 const ALSO_GIVEN = ['tailwindcss', '@hakuneko/ffmpeg-binaries']
 
-/** For packages whose description of their licence is wrong, or leaves out work that they contain. */
+/** For packages whose description of their licence is wrong, or leaves out their source or work that they contain. */
 const CORRECTIONS: readonly Correction[] = [
   { of: /^@hakuneko\//, licence: 'GPL-3.0-or-later', source: 'https://ffmpeg.org/download.html' },
+  { of: /^libheif-js$/, source: 'https://github.com/strukturag/libheif' },
   { of: /^uiohook-napi$/, licence: 'MIT AND LGPL-3.0-or-later', source: 'https://github.com/kwhat/libuiohook' },
   { of: /^nodejs-whisper$/, carried: 'cpp/whisper.cpp' },
 ]

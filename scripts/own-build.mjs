@@ -1,5 +1,5 @@
 // Gives each start a build of its own, so that a running Kestova goes on as it is while another one is built.
-import { copyFileSync, linkSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { copyFileSync, existsSync, linkSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { inTurn, newestBuild } from './build.mjs'
 import { isAlive } from './earlier-starts.mjs'
@@ -29,6 +29,7 @@ function linkAll(from, to) {
 
 /** Deletes the builds of starts that were killed, and that of this one at its end. */
 function deleteEnded({ isOwnEnded = false } = {}) {
+  if (!existsSync(ownBuilds)) return // somebody has deleted all builds
   for (const pid of readdirSync(ownBuilds)) {
     const folder = join(ownBuilds, pid)
     try {
@@ -48,12 +49,12 @@ export async function takeOwnBuild() {
     rmSync(own, { recursive: true, force: true }) // of an earlier process with this number
     for (const part of ['program', 'client'])
       await inTurn(part, () => linkAll(join(newestBuild, part), join(own, part)))
-    setTimeout(deleteEnded, LAST_PROGRAMS_MS).unref() // a machine that is switched off lets no start do it at its end
+    setTimeout(deleteEnded, LAST_PROGRAMS_MS).unref() // many starts never reach their end: the machine is switched off
     process.once('exit', () => deleteEnded({ isOwnEnded: true }))
     return own
   } catch (error) {
     console.warn(`Builds will change this Kestova while it runs: ${error.message}`) // the disk may be full
-    rmSync(own, { recursive: true, force: true })
+    deleteEnded({ isOwnEnded: true })
     return newestBuild
   }
 }

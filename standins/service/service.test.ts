@@ -250,6 +250,18 @@ describe('uploading a clip', () => {
     expect(await (await fetch(clip.clipUrl)).text()).toBe(content)
   })
 
+  test('leaves nothing on the disk if the clip is deleted just before the service ends', async () => {
+    const session = await as('mirelle')
+    const { uploadId, uploadUrl } = await announce(session)
+    await send(uploadUrl)
+    const clip = await read<CloudClip>(await call('POST /api/cloud-clips/commit', session, { uploadId }))
+    await call(`DELETE /api/cloud-clips/${clip.cloudClipId}`, session)
+    await service.close()
+    await start()
+    const files = readdirSync(join(dataFolder, 'files', 'uploads', 'player-mirelle'))
+    expect(files.filter((name) => name.startsWith(uploadId))).toEqual([])
+  })
+
   test('is refused when others that were announced at the same time have filled the storage', async () => {
     await service.close()
     const file = join(dataFolder, 'cloud-clips.json')

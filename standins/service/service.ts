@@ -156,6 +156,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
       server.closeAllConnections()
       await new Promise((done) => server.close(done))
       await drawingEnds
+      await files.removed()
       store.close()
       rmSync(running, { force: true })
     },

@@ -82,7 +82,7 @@ function statsOf(path: string) {
   }
 }
 
-export function createFileFacts(ffmpegPath: () => string | undefined = () => undefined): FileFacts {
+export function createFileFacts(ffmpegPath: () => string | undefined): FileFacts {
   const known = new Map<string, KnownDuration>()
 
   async function read(path: string, { size, mtimeMs }: Stats): Promise<KnownDuration> {

@@ -54,6 +54,19 @@ test.each([
   expect(happened).toEqual(expected)
 })
 
+test('while the player is asked about running work, a late answer of the page ends nothing', async () => {
+  const running: Work[] = []
+  const { happened, farewell, wish } = open({ running })
+  void wish('replaced wish')
+  running.push('uploads')
+  void wish()
+  for (let answers = 0; answers < 2; answers += 1) {
+    await farewell.answer('go')
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  expect(happened).toEqual(['asked', 'asked about uploads', 'asked', 'end'])
+})
+
 const fail = () => Promise.reject(new Error('disk full'))
 
 test('what a page asked for counts as running until it has ended, also by failing', async () => {

@@ -83,6 +83,7 @@ export function createFarewell({
     },
     async answer(answer) {
       clearTimeout(patience)
+      if (isAsking) return // an answer to an earlier wish; the page is asked again
       if (answer === 'go') settle(true)
       else if (answer === 'staying') stay()
       else await mainWindow.bringForward()

@@ -1,3 +1,4 @@
+import type { Files } from '../media/files.ts'
 import type { Service } from '../topics.ts'
 import type { CloudClip } from './records.ts'
 
@@ -12,19 +13,23 @@ export async function clipForOthers(
   { clips, files, shownMedia, uploads }: Pick<Service, 'clips' | 'files' | 'shownMedia' | 'uploads'>,
   clip: CloudClip,
 ): Promise<CloudClip> {
-  const { file, ownerId, poster, copy: known } = clip
-  const isGood = known?.isChecked && known.of === file
-  const copy = isGood ? known.file : await shownMedia.copyOf(ownerId, file)
-  if (!isGood) {
-    clips.change(clip, { copy: { of: file, file: copy, isChecked: true } })
-    if (known) uploads.discardSoon({ copy: known })
-  }
+  const { file, ownerId, copy: known } = clip
+  if (known?.isChecked && known.of === file) return withFile(files, clip, known.file)
+  const copy = await shownMedia.copyOf(ownerId, file)
+  clips.change(clip, { copy: { of: file, file: copy, isChecked: true } })
+  const shown = await withFile(files, clip, copy)
+  uploads.discardSoon({ copy: known }, { file: copy }) // the player may have deleted the clip meanwhile
+  return shown
+}
+
+async function withFile(files: Files, clip: CloudClip, copy: string): Promise<CloudClip> {
+  const { file, poster, sizeBytes } = clip
   if (copy === file) return clip
   return {
     ...clip,
     file: copy,
     poster: poster === file ? copy : poster,
-    sizeBytes: (await files.sizeOf(copy)) ?? clip.sizeBytes,
+    sizeBytes: (await files.sizeOf(copy)) ?? sizeBytes,
     contentHash: await files.hashOf(copy),
   }
 }

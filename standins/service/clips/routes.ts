@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { nameKeyOf } from '../../../shared/game-title.ts'
 import { messageOf } from '../../../shared/message-of.ts'
+import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { findExperience } from '../games/catalogue.ts'
 import { experienceView } from '../games/views.ts'
 import { createOnce } from '../http/once.ts'
@@ -134,6 +135,7 @@ export function clipRoutes(service: Service): Route[] {
       file: upload.file,
       poster: upload.poster ?? (isImage ? upload.file : undefined),
       filmstrip: undefined,
+      copy: undefined,
       companions: upload.companions,
       contentHash: upload.contentHash,
       sizeBytes: upload.sizeBytes,
@@ -191,6 +193,7 @@ export function clipRoutes(service: Service): Route[] {
     uploads.discardSoon(made, source)
   }
 
+  const filmstrips = createSharedTasks<string>()
   const parts = new Map<string, CloudClip>()
   const cutOnce = createOnce((requestKey) => parts.get(requestKey))
 
@@ -300,9 +303,10 @@ export function clipRoutes(service: Service): Route[] {
     route('POST /api/cloud-clips/:cloudClipId/filmstrip', { access: 'player' }, ({ player, params }) => {
       const clip = clips.findOwn(player, params.cloudClipId)
       if (clip.mediaKind === 'IMAGE') throw notFound('film')
-      if (!clip.filmstrip) {
-        void clipMedia
-          .filmstrip(player.userId, clip.file, clip.durationSec ?? 30)
+      // Clients ask again until it is there.
+      if (!clip.filmstrip && !filmstrips.has(clip.cloudClipId)) {
+        filmstrips
+          .share(clip.cloudClipId, () => clipMedia.filmstrip(player.userId, clip.file, clip.durationSec ?? 30))
           .then((filmstrip) => keepFor(clip, { filmstrip }))
           .catch((error) => console.warn('[service] a filmstrip could not be made:', error.message))
       }

@@ -26,6 +26,7 @@ function createSharing() {
     people: { settingsOf: () => ({}) },
     follows: { isFriend: () => true },
     notifications: { notify() {} },
+    uploads: { discardSoon() {} },
     now: Date.now,
   } as unknown as Service
   const route = clipSharingRoutes(service).find(({ name }) => name === 'POST /api/cloud-clips/:cloudClipId/share')

@@ -1,10 +1,9 @@
 import { chmodSync } from 'node:fs'
 import { setTimeout as delay } from 'node:timers/promises'
 import { openRecordsFolder } from './records-folder.ts'
-import { createTable, makeFolder, type Table } from './table.ts'
+import { createTable, makeFolder, PAUSE_MS, type Table } from './table.ts'
 
 const RETRY_MS = 1000
-const PAUSE_MS = 200
 
 /** Everything that players change. */
 export interface Store {
@@ -20,13 +19,11 @@ export interface Store {
   ): Table<Row>
   /** Back to the sample rows. */
   reset(): void
-  /** Writes what is pending now. Returns false if the disk is full; then it is written later. */
-  save(): boolean
   /**
-   * Resolves when everything that has changed by now is written, or can't be. Calls soon after each other share one
-   * write, as each takes longer the more rows there are.
+   * Resolves when everything that has changed by now is written; to false if the disk is full, and it is written later.
+   * Calls soon after each other share one write, as each takes longer the more rows there are.
    */
-  written(): Promise<void>
+  written(): Promise<boolean>
   /** Writes what is pending; later changes are not kept. */
   close(): void
 }
@@ -36,8 +33,8 @@ export function createStore({ folder, now }: { folder: string; now: () => number
   const records = openRecordsFolder(folder)
   const tables = new Map<string, { reset(): void; save(): void; close(): void }>()
   let settling: NodeJS.Immediate | undefined
-  let writing: Promise<void> | undefined
-  let writtenAt = -PAUSE_MS
+  let writing: Promise<boolean> | undefined
+  let writtenAt = 0
 
   function begin() {
     settling = undefined
@@ -56,21 +53,18 @@ export function createStore({ folder, now }: { folder: string; now: () => number
     }
   }
 
-  function save() {
+  async function write() {
+    await delay(Math.max(0, writtenAt + PAUSE_MS - performance.now()))
+    writing = undefined
     try {
       for (const table of tables.values()) table.save()
       return true
     } catch (error) {
       console.warn('[service] the records could not be written yet:', error)
       return false
+    } finally {
+      writtenAt = performance.now()
     }
-  }
-
-  async function write() {
-    await delay(Math.max(0, writtenAt + PAUSE_MS - performance.now()))
-    writing = undefined
-    save()
-    writtenAt = performance.now()
   }
 
   return {
@@ -84,7 +78,6 @@ export function createStore({ folder, now }: { folder: string; now: () => number
       return table
     },
     reset: () => tables.forEach((each) => each.reset()),
-    save,
     written: () => (writing ??= write()),
     close() {
       clearImmediate(settling)

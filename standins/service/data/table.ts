@@ -14,7 +14,7 @@ import { whileLockedSync } from '../../../desktop/files/move-file.ts'
 
 const RETRY_MS = 1000
 /** Writing takes longer the more rows there are. With a pause, a thousand requests a second don't wait for it. */
-const PAUSE_MS = 200
+export const PAUSE_MS = 200
 
 /** Rows of one kind, kept in one JSON file. */
 export interface Table<Row> {

@@ -181,7 +181,8 @@ export function createRouter({
   const forms = createTurns()
 
   function find(method: string, path: string) {
-    const parts = path.split('/').slice(1)
+    // Some programs add a slash to the links that players paste.
+    const [, ...parts] = path.replace(/(?<=.)\/$/, '').split('/')
     for (const found of inOrder) {
       const params = found.method === method && matchParts(found.parts, parts)
       if (params) return { found, params }

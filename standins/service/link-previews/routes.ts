@@ -9,16 +9,13 @@ export function linkPreviewRoutes(service: Service): Route[] {
   const previews = createLinkPreviews(service)
 
   return previews.pages.flatMap((page) => [
-    // Some programs add a slash to the links that players paste.
-    ...([page, `${page}/`] as const).map((path) =>
-      route(`GET ${path}`, { access: 'anyone' }, async (call) => {
-        const { params, query } = call
-        // Posts open on their author's profile, whose address then names them.
-        const postId = page === '/profile/:id' && query.get('post')
-        const post = postId ? await previews.find('/posts/:id', postId, 'text') : undefined
-        return sendClientPage(service, call, post ?? (await previews.find(page, params.id, 'text')))
-      }),
-    ),
+    route(`GET ${page}`, { access: 'anyone' }, async (call) => {
+      const { params, query } = call
+      // Posts open on their author's profile, whose address then names them.
+      const postId = page === '/profile/:id' && query.get('post')
+      const post = postId ? await previews.find('/posts/:id', postId, 'text') : undefined
+      return sendClientPage(service, call, post ?? (await previews.find(page, params.id, 'text')))
+    }),
     /** Chats keep this address for years, so it leads to an address of the moment if a guest may still see the page. */
     route(`GET ${PICTURES}${page}`, { access: 'anyone' }, async ({ params, response }) => {
       const { image } = (await previews.find(page, params.id, 'picture')) ?? {}

@@ -32,7 +32,9 @@ export async function checkEarlierMedia(service: Service) {
 
   /** Originals and copies. Only one of the two is shown in the end. */
   const perhapsUnused: { file: string }[] = []
-  const deleteUnused = async () => store.save() && uploads.discard(...perhapsUnused.splice(0))
+  async function deleteUnused() {
+    if (await store.written()) await uploads.discard(...perhapsUnused.splice(0))
+  }
 
   for (const post of posts.withUncheckedMedia()) {
     async function copyOf(file: string) {

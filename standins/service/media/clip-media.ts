@@ -1,8 +1,4 @@
-import { rm } from 'node:fs/promises'
-import { dirname, extname } from 'node:path'
-import { moveFile } from '../../../desktop/files/move-file.ts'
 import { videoSize } from '../../../desktop/media/tool/probe-streams.ts'
-import { makeFolder } from '../data/table.ts'
 import type { FairTurns, MediaTurns } from './fair-turns.ts'
 import type { Files } from './files.ts'
 import type { MediaTool } from './media-tool.ts'
@@ -60,16 +56,10 @@ export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptio
   ) {
     const name = source.startsWith('films/') ? `uploads/${source}` : source
     const file = name.replace(/\.\w+$/, ending)
-    const path = files.pathOf(file)
-    const work = files.workPath(extname(path))
     await whenMade(source)
-    try {
-      await line.take(playerId, () => tool.run([...before, '-i', files.pathOf(source), ...args, work], limits))
-      makeFolder(dirname(path))
-      await moveFile(work, path)
-    } finally {
-      await rm(work, { force: true })
-    }
+    await files.make(file, (work) =>
+      line.take(playerId, () => tool.run([...before, '-i', files.pathOf(source), ...args, work], limits)),
+    )
     return file
   }
 
@@ -105,7 +95,7 @@ export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptio
     },
     async cut(playerId: string, source: string, start: number, end: number, signal: AbortSignal) {
       await whenMade(source)
-      const probe = await tool.probe(files.pathOf(source))
+      const probe = await turns.cuts.take(playerId, () => tool.probe(files.pathOf(source)))
       const { width, height } = (probe && videoSize(probe)) ?? { width: 0, height: 0 }
       const seconds = end - start
       return make(playerId, source, `-cut-${Math.round(start * 1000)}-${Math.round(end * 1000)}.mp4`, {

@@ -1,7 +1,7 @@
 import { createHash, createHmac, randomBytes, randomUUID, timingSafeEqual } from 'node:crypto'
 import { createReadStream, createWriteStream, existsSync, readFileSync, statSync } from 'node:fs'
 import { readdir, rm, stat } from 'node:fs/promises'
-import { dirname, join, resolve, sep } from 'node:path'
+import { dirname, extname, join, resolve, sep } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { moveFile } from '../../../desktop/files/move-file.ts'
@@ -30,14 +30,18 @@ export interface Files {
   admit(file: string): Promise<number | undefined>
   /** The file's path on this computer. */
   pathOf(file: string): string
-  /** A new path for a file that is being made. What a crash leaves there is deleted some hours later. */
+  /** A new path for a file that is only needed for a moment. What a crash leaves there is deleted some hours later. */
   workPath(ending: string): string
+  /** Lets `write` write a file at such a path, and moves it to its place once it is complete. */
+  make(file: string, write: (work: string) => Promise<void>): Promise<void>
   sizeOf(file: string): Promise<number | undefined>
   hashOf(file: string): Promise<string>
   save(file: string, content: Uint8Array): Promise<void>
   remove(...names: readonly (string | undefined)[]): Promise<void>
   /** Deletes those that are not used any more by the time the records are written. */
   removeUnused(names: readonly (string | undefined)[], isUsed: (name: string) => boolean): Promise<void>
+  /** Resolves when no file waits to be deleted. Otherwise, those that wait when the service ends would stay for ever. */
+  removed(): Promise<unknown>
   routes: Route[]
 }
 
@@ -48,7 +52,7 @@ interface FilesOptions {
   /** Resolves when a file that is made on demand exists. */
   whenMade: (file: string) => Promise<void>
   /** Resolves when the records are written. Otherwise, they could still name a deleted file after a crash. */
-  recordsWritten: () => Promise<void>
+  recordsWritten: () => Promise<unknown>
 }
 
 /** Samples are shared by all players, so they are never deleted. */
@@ -101,6 +105,13 @@ export function createFiles({ folder, url, now, whenMade, recordsWritten }: File
   const readAddress = (file: string, expires: number) =>
     addressOf(file, { expires, signature: sign('GET', file, expires) })
 
+  const removals = new Set<Promise<void>>()
+  async function removeAfterRecords(names: readonly string[], isUsed: (name: string) => boolean) {
+    await recordsWritten()
+    for (const name of names)
+      if (!isUsed(name)) for (const path of [pathOf(name), arrivalOf(name)]) await rm(path, { force: true })
+  }
+
   const files: Omit<Files, 'routes'> = {
     address: (file) => readAddress(file, (Math.floor(now() / DAY_MS) + 2) * DAY_MS),
     lastingAddress: (file) => readAddress(file, Number.MAX_SAFE_INTEGER),
@@ -117,6 +128,17 @@ export function createFiles({ folder, url, now, whenMade, recordsWritten }: File
     },
     pathOf,
     workPath: (ending) => join(arrivals, `${randomUUID()}${ending}`),
+    async make(file, write) {
+      const path = pathOf(file)
+      const work = files.workPath(extname(path))
+      try {
+        await write(work)
+        makeFolder(dirname(path))
+        await moveFile(work, path)
+      } finally {
+        await rm(work, { force: true })
+      }
+    },
     sizeOf: async (file) => (await stat(pathOf(file)).catch(() => undefined))?.size,
     async hashOf(file) {
       const hash = createHash('sha256')
@@ -132,10 +154,11 @@ export function createFiles({ folder, url, now, whenMade, recordsWritten }: File
     async removeUnused(names, isUsed) {
       const gone = names.flatMap((name) => (name && !isSample(name) ? name : []))
       if (gone.length === 0) return
-      await recordsWritten()
-      for (const name of gone)
-        if (!isUsed(name)) for (const path of [pathOf(name), arrivalOf(name)]) await rm(path, { force: true })
+      const removal = removeAfterRecords(gone, isUsed)
+      removals.add(removal)
+      await removal.finally(() => removals.delete(removal))
     },
+    removed: () => Promise.allSettled(removals),
   }
 
   const routes = [

@@ -41,8 +41,8 @@ export const wasStopped = (error: unknown) => error instanceof Error && error.na
 
 /** Decoders add some pixels to each side. */
 const FRAME_PIXELS = SCREEN_8K_PIXELS * 2
-/** How many times longer than its processor time a run may take on a busy computer. */
-const SLOWEST = 10
+/** How many times longer than its processor time a program may take on a busy computer. */
+export const SLOWEST = 10
 /** How ffmpeg ends when the system tells it that its processor time is over, and when it was killed. */
 const OUT_OF_TIME = new Set([255, null])
 

@@ -7,7 +7,6 @@ import { dirname, extname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
-import { moveFile } from '../../../desktop/files/move-file.ts'
 import { nodeCommand } from '../../../desktop/processes/node-command.ts'
 import { videoSize } from '../../../desktop/media/tool/probe-streams.ts'
 import { contentTypeOf, FILM_FORMATS } from '../../../shared/content-types.ts'
@@ -21,11 +20,11 @@ import {
   sizeWithin,
 } from '../../../shared/pictures/limits.ts'
 import { readPicture, type Picture } from '../../../shared/pictures/read-picture.ts'
-import { makeFolder } from '../data/table.ts'
+import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { Refusal } from '../http/refusal.ts'
 import type { MediaTurns } from './fair-turns.ts'
 import { isSample, type Files } from './files.ts'
-import { LimitError, wasStopped, type MediaTool } from './media-tool.ts'
+import { LimitError, SLOWEST, wasStopped, type MediaTool } from './media-tool.ts'
 
 /** Makes the copies of players' files that others may see: without location data, and no larger than necessary. */
 export interface ShownMedia {
@@ -126,7 +125,7 @@ export function createShownMedia({
     try {
       await writeFile(given, content)
       const { command, args } = nodeCommand(join(import.meta.dirname, 'decode-heic.ts'))
-      const limits = { timeout: MOST_SECONDS * 1000, killSignal: 'SIGKILL', signal: tool.stopping } as const
+      const limits = { timeout: MOST_SECONDS * SLOWEST * 1000, killSignal: 'SIGKILL', signal: tool.stopping } as const
       await promisify(execFile)(command, [...args, given, decoded, String(MOST_PICTURE_PIXELS)], limits)
       const read = ['-f', 'image2', '-pattern_type', 'none', '-i', decoded] // folders may have a "%d" in their names
       await tool.run([...read, '-q:v', '2', '-update', '1', drawn], { pixels: MOST_PICTURE_PIXELS * 2 })
@@ -173,15 +172,9 @@ export function createShownMedia({
     const film = await openAsBlob(path)
     const clean = await filmWithoutTraces(film)
     if (clean === film) return file
-    const work = files.workPath(extname(file))
-    try {
-      if (clean) await pipeline(Readable.fromWeb(clean.stream() as never), createWriteStream(work))
-      else await remake(path, work)
-      makeFolder(dirname(files.pathOf(copy)))
-      await moveFile(work, files.pathOf(copy))
-    } finally {
-      await rm(work, { force: true })
-    }
+    await files.make(copy, (work) =>
+      clean ? pipeline(Readable.fromWeb(clean.stream() as never), createWriteStream(work)) : remake(path, work),
+    )
     return copy
   }
 
@@ -212,17 +205,11 @@ export function createShownMedia({
     if (contentTypeOf(file).startsWith('image/')) return copyPicture(playerId, file)
     return turns.films.take(playerId, () => copyFilm(file))
   }
-  /** The copies that are being made, by their originals. */
-  const copying = new Map<string, Promise<string>>()
+  const copying = createSharedTasks<string>()
 
   return {
     picture,
-    async copyOf(playerId, file) {
-      if (isSample(file)) return file
-      const copied = copying.get(file) ?? makeCopy(playerId, file)
-      copying.set(file, copied)
-      return copied.finally(() => copying.delete(file))
-    },
+    copyOf: async (playerId, file) => (isSample(file) ? file : copying.share(file, () => makeCopy(playerId, file))),
   }
 }
 

@@ -1,8 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
-import { moveFile } from '../../../desktop/files/move-file.ts'
+import { join } from 'node:path'
 import { builtInFonts } from '../../../desktop/media/captions/built-in-fonts.ts'
 import { messageOf } from '../../../shared/message-of.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
@@ -162,10 +160,7 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
     const assets = await page.loadAssets(await fontsOf(ownerId, elements), await picturesOf(ownerId, elements))
     const durationSec = frame.durationInFrames / frame.fps
     const scene = { ...frame, assets, overlays: [{ startSec: 0, durationSec, elements }] }
-    const file = files.pathOf(film)
-    mkdirSync(dirname(file), { recursive: true })
-    await makeOverlayFilm(scene, { page, tool, folder: desk.folder, file: `${file}.part` })
-    await moveFile(`${file}.part`, file)
+    await files.make(film, (file) => makeOverlayFilm(scene, { page, tool, folder: desk.folder, file }))
   }
 
   async function fontsOf(ownerId: string, elements: readonly SceneElement[]): Promise<FontFile[]> {

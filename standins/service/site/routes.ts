@@ -92,9 +92,8 @@ export function siteRoutes(service: Service): Route[] {
       // recognised by their ending.
       if (extname(path) && !call.request.headers.accept?.includes('text/html')) throw notFound('file')
       // The short address of a shared profile, such as /Brandt.
-      const name = path.replace(/\/$/, '')
-      if (!CLIENT_PAGES.has(name.toLowerCase()) && people.idNamed(name)) {
-        call.response.writeHead(302, { Location: `/profile/${encodeURIComponent(name)}?view=shared` }).end()
+      if (!CLIENT_PAGES.has(path.toLowerCase()) && people.idNamed(path)) {
+        call.response.writeHead(302, { Location: `/profile/${encodeURIComponent(path)}?view=shared` }).end()
         return HANDLED
       }
       return sendClientPage(service, call)

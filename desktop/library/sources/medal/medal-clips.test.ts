@@ -61,7 +61,8 @@ test('edits stand for their clips, and every file keeps the name its player gave
   const before = [medal, captures, data].map(filesBelow)
 
   const places = { programData: [player.at('AppData')], usualRoots: [] }
-  const source = medalClipsSource(() => [captures], createFileFacts(), player.at('temp'), places)
+  const facts = createFileFacts(() => undefined)
+  const source = medalClipsSource(() => [captures], facts, player.at('temp'), places)
   const clips = await source.scan()
   expect(
     clips.map((clip) => [clip.title, clip.game, clip.sourceId, clip.sourceName, clip.durationSec, !!clip.thumbnailUrl]),
