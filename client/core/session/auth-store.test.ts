@@ -217,6 +217,16 @@ test('a session that another tab has renewed during the sign-out brings nobody b
   expect([await useAuthenticationStore().initializeAuth(), await users.getUser()]).toEqual([false, undefined])
 })
 
+test('a session that another tab has renewed late does not take the place of the next player’s', async () => {
+  storedSession({ access_token: 'late', profile: { sub: 'a1' } })
+  const service = fakeService({ [USER]: { ...player, userId: 'u2' } })
+  localStorage.setItem('kestova.session.account', JSON.stringify({ accountId: 'a2' }))
+  localStorage.setItem('kestova.session.token', 'own')
+  const store = useAuthenticationStore()
+  expect([await store.initializeAuth(), store.authenticatedAccount?.accountId]).toEqual([true, 'a2'])
+  expect(service.calls.at(-1)?.token).toBe('Bearer own')
+})
+
 test('a refresh that was under way at sign-out brings nobody back', async () => {
   fakeService({ [USER]: player })
   const { store } = restart()

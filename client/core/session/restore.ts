@@ -65,6 +65,12 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
     const user = await webSignIn.currentUser()
     startPatience() // not before: a library that loads slowly must not send a player to sign in again
     if (!user) return false
+    // It may even have done so after somebody else had signed in, whose own session is stored here, too.
+    const newest = (await readSession())?.authenticatedAccount
+    if (newest && newest.accountId !== user.account.accountId) {
+      await webSignIn.forget(user.token)
+      return false
+    }
     takeWebUser(user)
     takeStoredUser(readStoredUser())
     if ((await readUser('Failed to fetch user from API:')) === 401) await restoreAfterRefusal()

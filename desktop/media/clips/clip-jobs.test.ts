@@ -89,6 +89,7 @@ test.each([
   ['sound.mkv', []],
   ['fragments.mp4', argList`-c copy -movflags frag_keyframe+empty_moov`],
   ['broken-off.mp4', argList`-c copy -movflags frag_keyframe+empty_moov+skip_trailer`],
+  ['sound-apart.mp4', argList`-c copy -movflags frag_keyframe+empty_moov+separate_moof+skip_trailer`],
   ['sound.webm', argList`-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -c:a libopus`],
   ['live.webm', argList`-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -c:a libopus -live 1 -f webm`],
 ])('the length of %s is known without the media tool', async (name, args) => {
@@ -226,6 +227,13 @@ test.each([
   const window = { frames: 1, startSec: 5.5, endSec: 6, durationSec: 8 }
   await writeFilmstripWindow(ffmpegPath, { input, output: at(`${name}.png`), ...window })
   expect(numberedFrames(at(`${name}.png`))[0]?.number).toBe(shown)
+})
+
+test('a filmstrip fails at once when a part of the film has no picture', async () => {
+  const input = makeNumberedFilm(at('one-picture.ts'), { seconds: 14, args: argList`-g 600 -sc_threshold 0 -an` })
+  const window = { frames: 2, startSec: 0, endSec: 24, durationSec: 14 }
+  const drawn = writeFilmstripWindow(ffmpegPath, { input, output: at('one-picture.png'), ...window })
+  await expect(drawn).rejects.toThrow('no picture')
 })
 
 test('a filmstrip goes on in the next file of a recording', async () => {

@@ -35,5 +35,5 @@ export function readFrom(sec: number, leadSec = 0): string[] {
 /** Holds the last frame, as recordings may leave out frames to their end. Whoever uses this says when to stop. */
 export const HELD_ON = 'tpad=stop=-1:stop_mode=clone'
 
-/** Begins with the frame that is on the screen at the time that is read from. */
-export const SHOWN_FIRST = `${HELD_ON},fps=30:start_time=0`
+/** The one frame that is on the screen at the time that is read from. */
+export const SHOWN_FIRST = `${HELD_ON},fps=30:start_time=0,trim=end_frame=1`

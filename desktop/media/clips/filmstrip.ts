@@ -12,7 +12,7 @@ const AS_DRAWN = 'null'
 const WHOLE_CLIP_FRAMES = 12
 const TIMEOUT_MS = 30_000
 /** In longer clips, the tool jumps to each frame, because reading the whole clip would take too long. */
-const MAX_READ_SEC = 60
+const MAX_READ_SEC = 20
 /**
  * How much video may be open at a time. The media tool keeps an index of all frames, which needs about 100 MB for this
  * much.

@@ -42,6 +42,15 @@ export async function findInMp4Box(film: FilmBytes, box: Mp4Box | undefined, ...
   return found
 }
 
+/** All boxes of a type that lie side by side in another one. */
+export async function* mp4BoxesIn(film: FilmBytes, parent: Mp4Box, type: string) {
+  let box = await findInMp4Box(film, parent, type)
+  while (box) {
+    yield box
+    box = await findMp4Box(film, box.end, parent.end, type)
+  }
+}
+
 /** Tells the length and the tracks of a film. Nothing for one in fragments, where it tells of the first one at most. */
 export async function findMovie(film: FilmBytes): Promise<Mp4Box | undefined> {
   const movie = await findMp4Box(film, 0, film.size, 'moov')
@@ -50,12 +59,7 @@ export async function findMovie(film: FilmBytes): Promise<Mp4Box | undefined> {
 
 export async function* tracksOf(film: FilmBytes) {
   const movie = await findMovie(film)
-  if (!movie) return
-  let track = await findInMp4Box(film, movie, 'trak')
-  while (track) {
-    yield track
-    track = await findMp4Box(film, track.end, movie.end, 'trak')
-  }
+  if (movie) yield* mp4BoxesIn(film, movie, 'trak')
 }
 
 /** A length that a film can have; nothing for what a damaged one says. */

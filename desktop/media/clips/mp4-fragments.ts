@@ -1,5 +1,5 @@
 import type { FilmBytes } from './film-bytes.ts'
-import { findInMp4Box, findMp4Box, type Mp4Box } from './mp4-boxes.ts'
+import { findInMp4Box, findMp4Box, mp4BoxesIn, type Mp4Box } from './mp4-boxes.ts'
 
 /*
  * Recorders write MP4s in fragments, so that a crash costs little. Each fragment tells of its own frames alone. A list
@@ -49,25 +49,41 @@ function runTicks(run: Buffer, usualTicks: number) {
   return ticks
 }
 
+/** A fragment may hold frames of the sound alone, which has a clock of its own. */
+async function ticksPerSec(film: FilmBytes, movie: Mp4Box, trackId: number) {
+  for await (const track of mp4BoxesIn(film, movie, 'trak')) {
+    const id = await contentOf(film, await findInMp4Box(film, track, 'tkhd'))
+    if (id.readUInt32BE(id[0] === 1 ? 20 : 12) !== trackId) continue
+    const header = await contentOf(film, await findInMp4Box(film, track, 'mdia', 'mdhd'))
+    return header.readUInt32BE(header[0] === 1 ? 20 : 12)
+  }
+  return undefined
+}
+
+async function usualFrameTicks(film: FilmBytes, defaults: Mp4Box, trackId: number) {
+  for await (const box of mp4BoxesIn(film, defaults, 'trex')) {
+    const usual = await contentOf(film, box)
+    if (usual.readUInt32BE(4) === trackId) return usual.readUInt32BE(12)
+  }
+  return 0
+}
+
 /** In seconds, from when the last fragment ends; nothing for other films. */
 export async function fragmentsDuration(film: FilmBytes): Promise<number | undefined> {
   const movie = await findMp4Box(film, 0, film.size, 'moov')
-  const usual = await findInMp4Box(film, movie, 'mvex', 'trex')
-  const part = usual && (await findInMp4Box(film, await findLastFragment(film), 'traf'))
-  if (!part) return undefined
-  const header = await contentOf(film, await findInMp4Box(film, movie, 'trak', 'mdia', 'mdhd'))
-  const time = await contentOf(film, await findInMp4Box(film, part, 'tfdt'))
+  const defaults = await findInMp4Box(film, movie, 'mvex')
+  const part = defaults && (await findInMp4Box(film, await findLastFragment(film), 'traf'))
+  if (!movie || !part) return undefined
   const own = await contentOf(film, await findInMp4Box(film, part, 'tfhd'))
-  const flags = own.readUInt32BE(0)
+  const [flags, trackId] = [own.readUInt32BE(0), own.readUInt32BE(4)]
+  const perSec = await ticksPerSec(film, movie, trackId)
+  if (!perSec) return undefined
   const usualTicks =
     flags & 0x8
       ? own.readUInt32BE(8 + bytesFor(flags, { 0x1: 8, 0x2: 4 }))
-      : (await contentOf(film, usual)).readUInt32BE(12)
+      : await usualFrameTicks(film, defaults, trackId)
+  const time = await contentOf(film, await findInMp4Box(film, part, 'tfdt'))
   let ticks = time[0] === 1 ? Number(time.readBigUInt64BE(4)) : time.readUInt32BE(4)
-  let run = await findMp4Box(film, part.contentStart, part.end, 'trun')
-  while (run) {
-    ticks += runTicks(await contentOf(film, run), usualTicks)
-    run = await findMp4Box(film, run.end, part.end, 'trun')
-  }
-  return ticks / header.readUInt32BE(header[0] === 1 ? 20 : 12)
+  for await (const run of mp4BoxesIn(film, part, 'trun')) ticks += runTicks(await contentOf(film, run), usualTicks)
+  return ticks / perSec
 }

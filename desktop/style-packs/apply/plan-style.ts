@@ -7,6 +7,7 @@ import type { PackMoment } from '../../../shared/style-packs/moment-texts.ts'
 import type { StylePack } from '../../../shared/style-packs/pack.ts'
 import { type FrameTiming, type PackPlan, planPackOverlays } from '../../../shared/style-packs/planning.ts'
 import { frameSizeFor } from '../../../shared/style-packs/timing.ts'
+import { type FilePrint, fingerprint, isSamePrint } from '../../files/file-print.ts'
 import { sizeOfFilm } from '../../media/clips/picture-size.ts'
 import { frameRate, probeStreams } from '../../media/tool/probe-streams.ts'
 import type { StyleAssets } from './style-assets.ts'
@@ -53,14 +54,24 @@ function momentsOf({ markers }: LibraryClip, manifest: ClipManifest | undefined)
 }
 
 export function createStylePlanner({ readManifest, ffmpegPath, assets }: StylePlannerOptions): PlanStyleRender {
-  async function frameOf(clip: LibraryClip, { format }: StylePack): Promise<FrameTiming> {
+  /** Looking through a film takes a while, and players try one template after another. */
+  const known = new Map<string, { print: FilePrint | undefined; film: FrameTiming }>()
+
+  async function filmOf(path: string): Promise<FrameTiming> {
+    const print = fingerprint(path)
+    const entry = known.get(path)
+    if (entry && isSamePrint(entry.print, print)) return entry.film
     const ffmpeg = ffmpegPath()
-    const probe = ffmpeg ? await probeStreams(ffmpeg, clip.filePath) : undefined
-    const size = ffmpeg ? await sizeOfFilm(ffmpeg, clip.filePath, probe) : undefined
-    return {
-      ...frameSizeFor(format, size ?? USUAL_FRAME),
-      fps: (probe && frameRate(probe)) ?? USUAL_FPS,
-    }
+    const probe = ffmpeg ? await probeStreams(ffmpeg, path) : undefined
+    const size = ffmpeg ? await sizeOfFilm(ffmpeg, path, probe) : undefined
+    const film = { ...(size ?? USUAL_FRAME), fps: (probe && frameRate(probe)) ?? USUAL_FPS }
+    if (size) known.set(path, { print, film })
+    return film
+  }
+
+  async function frameOf(clip: LibraryClip, { format }: StylePack): Promise<FrameTiming> {
+    const { fps, ...size } = await filmOf(clip.filePath)
+    return { ...frameSizeFor(format, size), fps }
   }
 
   return async ({ clip, pack, durationSec, handle, perVideoText }) => {
