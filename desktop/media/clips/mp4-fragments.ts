@@ -20,7 +20,8 @@ const bytesFor = (flags: number, sizes: Readonly<Record<number, number>>) =>
 
 async function findLastFragment(film: FilmBytes) {
   const listBytes = (await film.at(film.size - 4, 4)).readUInt32BE()
-  const list = await findMp4Box(film, Math.max(0, film.size - listBytes), film.size, 'mfra')
+  const listStart = Math.max(0, film.size - listBytes)
+  const list = await findMp4Box(film, listStart, film.size, 'mfra')
   if (!list) return findInTail(film)
   const rows = await contentOf(film, await findInMp4Box(film, list, 'tfra'))
   // A row ends with three numbers, each as long as is told here.
@@ -28,7 +29,9 @@ async function findLastFragment(film: FilmBytes) {
   const endBytes = ((lengths >> 4) & 3) + ((lengths >> 2) & 3) + (lengths & 3) + 3
   const placeEnd = rows.length - endBytes
   const place = rows[0] === 1 ? Number(rows.readBigUInt64BE(placeEnd - 8)) : rows.readUInt32BE(placeEnd - 4)
-  return findMp4Box(film, place, film.size, 'moof')
+  const last = await findMp4Box(film, place, film.size, 'moof')
+  const frames = last && (await findMp4Box(film, last.end, film.size, 'mdat'))
+  return frames?.end === listStart ? last : findInTail(film) // some lists leave out fragments
 }
 
 async function findInTail(film: FilmBytes) {
