@@ -120,7 +120,9 @@ test('a post that a crash cuts off waits with its words, and the next try makes 
   await expect.poll(ownPosts).toBe(1)
   await kestova.restart({ kill: true })
 
-  await kestova.page.goto('http://kestova.localhost/content?tab=clips')
+  await kestova.page.goto('http://kestova.localhost/feed')
+  const notice = kestova.page.getByRole('status').filter({ hasText: words })
+  await notice.getByRole('link', { name: 'Open library' }).click()
   await expect.poll(() => post().getByLabel('Caption', { exact: true }).inputValue()).toBe(words)
   await send()
   await kestova.page.getByText('Clip posted to Kestova').waitFor()
