@@ -206,7 +206,8 @@ test('a service that does not answer holds up neither the next recording nor a d
   await vi.waitFor(() => expect(upload).toHaveBeenCalled())
   await importer.cancel('vod-one')
   void importer.importRecording(makeClip(at('second.mp4')), { sessionClientId: 'two' })
-  await vi.waitFor(() => expect(index.get('vod-two')?.state).toBe('ready'))
+  await vi.waitFor(() => expect(notify).toHaveBeenCalledTimes(2)) // that each is ready
+  expect(index.get('vod-two')?.state).toBe('ready')
 })
 
 test('a recording that is deleted meanwhile leaves no files behind', async () => {
