@@ -46,9 +46,13 @@ async function openViewer({ asks = false, by = 'click' } = {}) {
   const shown = mount(Screen, { attachTo: document.body, global: { plugins: [testI18n()] } })
   unmount = () => shown.unmount()
   await page.viewport(1000, 600)
-  if (by === 'link') isOpen.value = true
-  else if (by === 'key') await userEvent.keyboard('{Tab}{Enter}')
-  else await page.getByRole('button', { name: 'Open' }).click()
+  if (by === 'key') await userEvent.keyboard('{Tab}{Enter}')
+  else if (by === 'click') await page.getByRole('button', { name: 'Open' }).click()
+  else {
+    // Nothing on the page has the focus, as when the pressed button is gone.
+    await (by === 'shortcut' ? userEvent.keyboard('{F2}') : userEvent.click(document.body))
+    isOpen.value = true
+  }
   await expect.element(page.getByRole('dialog', { name: 'Post' })).toBeVisible()
   return { isOpen, isAsking }
 }
@@ -80,6 +84,7 @@ test('a question that Escape brings up waits for its answer', async () => {
 test.each([
   ['link', 'none'],
   ['key', 'solid'],
+  ['shortcut', 'solid'],
 ])('the first focus in a viewer opened by a %s has the outline "%s"', async (by, outline) => {
   await openViewer({ by })
   await expect.element(page.getByRole('button', { name: 'Play' })).toHaveFocus()

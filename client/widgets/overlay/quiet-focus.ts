@@ -1,12 +1,17 @@
 import { toValue, watch, type MaybeRefOrGetter } from 'vue'
 
+let isKeyPressedLast = false
+document.addEventListener('keydown', () => (isKeyPressedLast = true), { capture: true })
+document.addEventListener('pointerdown', () => (isKeyPressedLast = false), { capture: true })
+
 /**
  * Call it while an overlay opens. Returns a function that focuses a control there. The control shows its ring only if
  * the player navigates by keyboard, and not after a click, a tap or a link.
  */
 export function quietFocus() {
   const opener = document.activeElement
-  const isByKeyboard = opener !== document.body && !!opener?.matches(':focus-visible')
+  // What the player pressed may be gone already, if the page behind has changed, too.
+  const isByKeyboard = opener === document.body ? isKeyPressedLast : !!opener?.matches(':focus-visible')
 
   return (control: HTMLElement | null | undefined) => {
     if (!isByKeyboard && control) {
