@@ -1,11 +1,9 @@
 import { rm } from 'node:fs/promises'
-import { dirname } from 'node:path'
 import { buildCompositionArgs } from '../../../desktop/media/composition/composition.ts'
 import type { PackMoment } from '../../../shared/style-packs/moment-texts.ts'
 import type { StylePack } from '../../../shared/style-packs/pack.ts'
 import { type FrameTiming, planPackOverlays, type SceneElement } from '../../../shared/style-packs/planning.ts'
 import { formatFit, frameSizeFor } from '../../../shared/style-packs/timing.ts'
-import { makeFolder } from '../data/table.ts'
 import type { Files } from '../media/files.ts'
 import type { MediaTool } from '../media/media-tool.ts'
 import type { Renders } from './renders.ts'
@@ -45,12 +43,15 @@ function elementsOf({ pack, seconds, moments, names }: TemplateFilm, frame: Fram
   )
 }
 
-export async function makeTemplateFilm({ files, tool, renders }: Tools, wanted: TemplateFilm, file: string) {
+/** `overlay` names the file that holds what the template draws, while that is needed. */
+export async function makeTemplateFilm(
+  { files, tool, renders }: Tools,
+  wanted: TemplateFilm,
+  { overlay, output }: { overlay: string; output: string },
+) {
   const { pack, ownerId, film, seconds } = wanted
   const frame = frameOf(pack)
   const elements = elementsOf(wanted, frame)
-  const overlay = `${file}.webm`
-  makeFolder(dirname(files.pathOf(file)))
   try {
     if (elements.length > 0) {
       const durationInFrames = Math.round(seconds * FPS)
@@ -58,7 +59,7 @@ export async function makeTemplateFilm({ files, tool, renders }: Tools, wanted: 
     }
     const composition = buildCompositionArgs({
       input: files.pathOf(film),
-      output: files.pathOf(file),
+      output,
       layers:
         elements.length > 0 ? [{ kind: 'overlay-video', source: files.pathOf(overlay), alpha: true, fps: FPS }] : [],
       audio: { mode: 'copy' },

@@ -1,4 +1,3 @@
-import { moveFile } from '../../../desktop/files/move-file.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { validateStylePack } from '../../../shared/style-packs/pack.ts'
 import type { Files } from '../media/files.ts'
@@ -45,21 +44,15 @@ export function createPreviews({ files, tool, renders, people, whenFilmMade, fin
       moments: momentsIn(clip, pack),
       names: { gameName: gameNameOf(clip.film), ...(handle && { handle }) },
     }
-    await finish(file, (work) => makeTemplateFilm({ files, tool, renders }, wanted, work))
+    const overlay = `${file}.webm`
+    await files.make(file, (output) => makeTemplateFilm({ files, tool, renders }, wanted, { overlay, output }))
   }
 
   async function makePoster(file: string, film: string) {
     await whenMade(film)
     if (!(await files.sizeOf(film)) || (await files.sizeOf(file))) return
     const from = ['-ss', String(POSTER_AT_SEC), '-i', files.pathOf(film)]
-    await finish(file, (work) => tool.run([...from, '-frames:v', '1', '-q:v', '3', files.pathOf(work)]))
-  }
-
-  /** Makes a file under a temporary name first, so that nobody gets an incomplete one. */
-  async function finish(file: string, make: (work: string) => Promise<void>) {
-    const work = file.replace(/\.\w+$/, '-part$&')
-    await make(work)
-    await moveFile(files.pathOf(work), files.pathOf(file))
+    await files.make(file, (work) => tool.run([...from, '-frames:v', '1', '-q:v', '3', work]))
   }
 
   /** Resolves when this file exists, and at once for any other. */
