@@ -80,3 +80,18 @@ export async function makeOnce<Wanted extends object>(
   const { id } = await retryOnceWhenLost(() => create(wanted, attempt.requestKey))
   if (attempt.hasVaried) await update(id, wanted)
 }
+
+/**
+ * For what can't be changed any more: an earlier attempt has made it with other contents, and only its answer was lost.
+ * Once `remove` has deleted that, `make` is called again, as for something new. Otherwise, the answer of `remove` counts.
+ */
+export async function makeAnew<Made, Failure = never>(
+  attempts: readonly Attempt[],
+  remove: () => Promise<'removed' | Failure>,
+  make: () => Promise<Made>,
+): Promise<Made | Failure> {
+  const removal = await remove()
+  if (removal !== 'removed') return removal
+  for (const attempt of attempts) attempt.end()
+  return make()
+}

@@ -1,7 +1,7 @@
 import { computed, watch } from 'vue'
 import { productEvents } from '../../core/analytics/product-events.ts'
 import { watchPlayer } from '../../core/service/http.ts'
-import { beginAttempt } from '../../core/session/attempts.ts'
+import { beginAttempt, makeAnew } from '../../core/session/attempts.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useDescriptionImageApi } from '../markdown/description-images-api.ts'
 import { isMentionHandle } from '../rich-text/mentions/mention.ts'
@@ -33,12 +33,13 @@ async function writeOnce(
   const answer = await useCommentsApi().createComment(talk.target, wanted, attempt.requestKey)
   if (answer.status !== 'ok') return answer
   const meaning = isRetry ? says : words
-  const isOutdated = attempt.hasVaried && meaning(answer.data) !== meaning(wanted)
-  // An earlier attempt with another text was posted, and only its answer was lost. As comments can't be edited, it is
-  // deleted first. One from an earlier visit stays, as the player may have seen it since.
-  if (isOutdated && isRetry && !(await talk.withdraw(answer.data))) return { status: 'error' }
-  attempt.end()
-  return isOutdated ? writeOnce({ id, isRetry }, talk, wanted) : answer
+  if (!attempt.hasVaried || meaning(answer.data) === meaning(wanted)) {
+    attempt.end()
+    return answer
+  }
+  // Comments can't be edited. One from an earlier visit stays, as the player may have seen it since.
+  const remove = async () => (!isRetry || (await talk.withdraw(answer.data)) ? 'removed' : { status: 'error' as const })
+  return makeAnew([attempt], remove, () => writeOnce({ id, isRetry }, talk, wanted))
 }
 
 /** What is being written under the talk's target. */

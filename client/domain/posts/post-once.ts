@@ -1,5 +1,5 @@
 import { watchPlayer } from '../../core/service/http.ts'
-import { beginAttempt } from '../../core/session/attempts.ts'
+import { beginAttempt, makeAnew } from '../../core/session/attempts.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { type CloudPost, settleCloudClip } from '../cloud/index.ts'
 import type { Post } from './post.ts'
@@ -50,19 +50,15 @@ export async function postOnce<Answer extends object>(
   const answer = await publish(attempt.requestKey)
   const post = answer.post as Post | undefined
   if (!post) return answer
-  const end = () => {
-    attempt.end()
-    shown.end()
-  }
   if (postsBefore.includes(post.postId)) {
-    if (!(await usePostsApi().deletePost(post.postId))) return undefined
-    end()
-    return postOnce(thing, words, publish)
+    const remove = async () => ((await usePostsApi().deletePost(post.postId)) ? 'removed' : undefined)
+    return makeAnew([attempt, shown], remove, () => postOnce(thing, words, publish))
   }
   const { caption, title } = words
   const worded = attempt.hasVaried ? await usePostsApi().editPost(post.postId, caption, title) : post
   if (!worded) return undefined
-  end()
+  attempt.end()
+  shown.end()
   return { ...answer, post: worded }
 }
 

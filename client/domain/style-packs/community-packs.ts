@@ -75,7 +75,7 @@ async function change<Data>(call: () => Promise<Data>) {
 }
 
 /** Makes one thing, however often the player has to try. */
-async function makeOnce<Data>(thing: string, call: (options: { requestKey: string }) => Promise<Data>) {
+async function sendOnce<Data>(thing: string, call: (options: { requestKey: string }) => Promise<Data>) {
   const { requestKey, end } = beginAttempt(thing, {})
   const answer = await change(() => call({ requestKey }))
   if (answer.status === 'ok') end()
@@ -90,7 +90,7 @@ export const stylePackApi = {
   getLibrary: () => answerOf(() => ask('GET /api/style-packs/library', {}, { needs: LIBRARY })),
   getPublishQuota: () => answerOf(() => ask('GET /api/style-packs/publish-quota', {}, { needs: { waitSeconds: 0 } })),
   publish: async (request: PublishRequest) =>
-    makeOnce(`publish ${await sourceHash(JSON.stringify(request))}`, (options) =>
+    sendOnce(`publish ${await sourceHash(JSON.stringify(request))}`, (options) =>
       ask('POST /api/style-packs', { body: request }, { ...options, needs: PACK }),
     ),
   save: (packId: string, versionNumber?: number) =>
@@ -103,7 +103,7 @@ export const stylePackApi = {
     ),
   unsave: (packId: string) => change(() => ask('DELETE /api/style-packs/:packId/save', { packId })),
   fork: (packId: string) =>
-    makeOnce(`fork ${packId}`, (options) =>
+    sendOnce(`fork ${packId}`, (options) =>
       ask('POST /api/style-packs/:packId/fork', { packId, body: {} }, { ...options, needs: PACK }),
     ),
   setVisibility: (packId: string, visibility: PackVisibility) =>

@@ -1,4 +1,4 @@
-import { beginAttempt } from '../../../core/session/attempts.ts'
+import { beginAttempt, makeAnew } from '../../../core/session/attempts.ts'
 import type { NewActivity } from '../../../domain/activities/activities-api.ts'
 import { useActivitiesStore } from '../../../domain/activities/activities-store.ts'
 import type { Activity } from '../../../domain/activities/activity.ts'
@@ -22,18 +22,17 @@ export async function makeActivity(draftId: string, wanted: NewActivity): Promis
   const { fields, lasting } = partsOf(wanted)
   const attempt = beginAttempt(`activity ${draftId}`, fields)
   const kind = beginAttempt(`activity ${draftId}, for good`, lasting)
-  const end = () => {
-    attempt.end()
-    kind.end()
-  }
 
   const made = await activities.createActivity(wanted, attempt.requestKey)
   if (kind.hasVaried) {
-    await activities.deleteActivity(made.id)
-    end()
-    return makeActivity(draftId, wanted)
+    const remove = async () => {
+      await activities.deleteActivity(made.id)
+      return 'removed' as const
+    }
+    return makeAnew<Activity>([attempt, kind], remove, () => makeActivity(draftId, wanted))
   }
   const complete = attempt.hasVaried ? await activities.updateActivity(made.id, fields) : made
-  end()
+  attempt.end()
+  kind.end()
   return complete
 }
