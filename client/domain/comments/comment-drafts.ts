@@ -44,8 +44,8 @@ const emptyDraft = (): CommentDraft => ({
 const drafts = createMemory<CommentDraft>('comment drafts', {
   start: emptyDraft,
   mustStay: ({ text, gifUrl, isPosting, isUploading }) => text !== '' || gifUrl !== '' || isPosting || isUploading,
-  keeps: ({ id, text, gifUrl, problem, triedAfter }) =>
-    text || gifUrl ? { id, text, gifUrl, problem, triedAfter } : undefined,
+  keeps: ({ id, text, gifUrl, replyTo, problem, triedAfter }) =>
+    text || gifUrl ? { id, text, gifUrl, replyTo, problem, triedAfter } : undefined,
 })
 
 /** The unsent comment for a target. Each target has its own. */

@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, ref } from 'vue'
 import { noteBreak, noteReturn } from '../../core/service/connection.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { readDraft } from '../../core/session/kept-drafts.ts'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
 import { draftFor } from './comment-drafts.ts'
@@ -85,6 +86,23 @@ test('an answer to a reply hangs on the comment at the top, and its mention is w
   const thread = talk.repliesTo(find('b'))
   expect([thread.shown().length, find('b').replyCount, talk.count()]).toEqual([1, 4, 7])
   expect(draft.value).toMatchObject({ text: '', replyTo: undefined })
+})
+
+test('a half-written answer is still one when its post is opened again, and after a restart', async () => {
+  const session = useAuthenticationStore()
+  Object.assign(session, { token: 'ada', currentUser: { userId: 'ada', displayName: 'ada' } })
+  const { talk, find } = await openTalk()
+  useCommentComposer(
+    () => talk,
+    () => {},
+  ).replyTo(find('a'))
+  mount(CommentPanel, {
+    props: { target: talk.target },
+    global: { plugins: [testI18n()], mocks: { $route: {} } },
+  }).unmount()
+  const stored = { text: '@okto_9 ', replyTo: { commentId: 'a' } }
+  expect(draftFor(talk.target)).toMatchObject(stored)
+  expect(readDraft({ userId: 'ada', thing: 'comment drafts', id: 'POST/p1' })).toMatchObject(stored)
 })
 
 test('an answer to a comment that was deleted meanwhile can be posted as a comment of its own', async () => {
