@@ -71,6 +71,12 @@ test('a guest finds it after a reload, but the next guest on this machine does n
   expect(open('').left()).toBeUndefined()
 })
 
+test('who signs in goes on with what they have begun in this tab as a guest', async () => {
+  await open('').write('Saltmere')
+  expect(open('ann').left()).toEqual(games('Saltmere'))
+  expect(open('').left()).toBeUndefined()
+})
+
 test('what an editor could not take, as it failed to load, still waits', async () => {
   await open('ann').write('Saltmere')
   open('ann').close()

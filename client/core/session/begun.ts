@@ -1,7 +1,7 @@
 import { useEventListener, watchDebounced } from '@vueuse/core'
 import { type MaybeRefOrGetter, onScopeDispose, toValue, watch } from 'vue'
 import { useAuthenticationStore } from './auth-store.ts'
-import { draftChange, type DraftPlace, forgetDraft, newestDraft, writeDraft } from './kept-drafts.ts'
+import { draftChange, type DraftPlace, forgetDraft, newestDraft, takeOverFromGuest, writeDraft } from './kept-drafts.ts'
 
 export const currentPlayer = () => useAuthenticationStore().currentUser?.userId ?? ''
 
@@ -85,8 +85,11 @@ export function useBegun<Content extends object>(
   return {
     /** What the player left there the last time, once. */
     take(): Content | undefined {
-      const left = place ? undefined : newestDraft<Content>({ userId, thing: toValue(thing) })
-      if (left) place = left.place
+      if (place) return undefined
+      const wanted = { userId, thing: toValue(thing) }
+      if (userId) takeOverFromGuest(wanted)
+      const left = newestDraft<Content>(wanted)
+      place = left?.place
       return left?.content
     },
     /** For a draft that the player has given up. */
