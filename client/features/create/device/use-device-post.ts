@@ -3,6 +3,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { pictureAsJpeg } from '../../../core/service/picture-as-jpeg.ts'
 import { withoutTraces } from '../../../core/service/without-traces.ts'
+import { useBegun } from '../../../core/session/begun.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { contentHash } from '../../../domain/library/upload/upload-files.ts'
 import { type DevicePostFailure, MAX_DIRECT_POST_BYTES } from '../../../domain/cloud/index.ts'
@@ -47,6 +48,12 @@ export function useDevicePost() {
   const percent = ref<number>()
   const isVideo = computed(() => VIDEO_TYPES.has(file.value?.type ?? ''))
 
+  const isOpen = computed(() => file.value !== undefined || missingFile.value !== undefined)
+  /** A phone may drop the page whenever another program comes to the front, for example with a call. */
+  const begun = useBegun('device post', () =>
+    isOpen.value && caption.value.trim() ? { caption: caption.value } : undefined,
+  )
+
   async function choose(chosen: File) {
     const isFilm = VIDEO_TYPES.has(chosen.type)
     if (isFilm && chosen.size > MAX_DIRECT_POST_BYTES) return toast.showError(t(failureKeys['too-large']))
@@ -54,7 +61,7 @@ export function useDevicePost() {
     const taken = isTaken ? chosen : isOtherPicture(chosen) ? await pictureAsJpeg(chosen) : undefined
     if (!taken) return toast.showError(t(failureKeys.unsupported))
     file.value = taken
-    if (missingFile.value === undefined) caption.value = ''
+    if (missingFile.value === undefined) caption.value = begun.take()?.caption ?? ''
     missingFile.value = undefined
   }
 
@@ -69,7 +76,7 @@ export function useDevicePost() {
   outbox.recall<DeviceDraft>('device', (left, leftId) => {
     if (file.value || missingFile.value !== undefined) return
     id = leftId
-    caption.value = left.caption
+    caption.value = begun.take()?.caption ?? left.caption // it may have been changed after the last try
     missingFile.value = left.name
   })
 
@@ -81,8 +88,11 @@ export function useDevicePost() {
     const thing = { id: `file ${(await contentHash(chosen)) ?? [name, size, lastModified]}` }
     const words = caption.value.trim()
     const answer = await postOnce(thing, { caption: words }, async (requestKey) => {
-      const sent = await withoutTraces(chosen).catch((error: unknown) => console.warn('Error reading a file:', error))
-      if (!sent) return { status: 'unsupported' as const }
+      const sent = await withoutTraces(chosen).catch((error: unknown) => {
+        console.warn('Error preparing a file:', error) // without a connection, the page can't load what it needs for it
+        return 'error' as const
+      })
+      if (sent === undefined || sent === 'error') return { status: sent ?? ('unsupported' as const) }
       const made = await createPostFromDevice(sent, words, onProgress, requestKey)
       return made.status === 'ok' ? { ...made, post: made.data } : made
     })
@@ -107,5 +117,5 @@ export function useDevicePost() {
     cancel()
   }
 
-  return { file, missingFile, preview, isVideo, caption, percent, choose, cancel, post }
+  return { file, missingFile, preview, isVideo, isOpen, caption, percent, choose, cancel, giveUp: begun.forget, post }
 }
