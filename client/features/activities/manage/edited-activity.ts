@@ -74,6 +74,11 @@ export function editActivity(activity: Activity, joinedCount: () => number) {
     fields,
     minCapacity,
     isDirty: computed(() => changed.value.length > 0),
+    /** The changed fields as they stand in the form, for `resume`. */
+    get written(): Partial<Fields> {
+      return Object.fromEntries(changed.value.map((name) => [name, fields[name]]))
+    },
+    resume: (left: Partial<Fields>) => void Object.assign(fields, left),
     /** Errors are only shown after the host has tried to save. */
     problems: computed(() => (isJudged.value ? problems.value : undefined)),
     /** The changed fields; undefined if any is invalid. */

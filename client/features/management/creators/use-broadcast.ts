@@ -1,6 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { httpStatusOf } from '../../../core/service/http.ts'
+import { useBegun } from '../../../core/session/begun.ts'
 import { useRead } from '../../../core/service/use-read.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useManagementApi } from '../api/management-api.ts'
@@ -21,8 +22,19 @@ export function useBroadcast() {
   /**
    * With the same key, the service sends a text only once, even if the request is repeated because its answer was lost.
    */
-  let key = crypto.randomUUID()
-  watch([subject, markdown], () => (key = crypto.randomUUID()))
+  let key: string = crypto.randomUUID()
+  watch([subject, markdown], () => (key = crypto.randomUUID()), { flush: 'sync' })
+
+  const isBegun = () => (subject.value + markdown.value).trim() !== ''
+  const begun = useBegun('letter to creators', () =>
+    isBegun() ? { subject: subject.value, markdown: markdown.value, key } : undefined,
+  )
+  const left = begun.take()
+  if (left) {
+    subject.value = left.subject
+    markdown.value = left.markdown
+    key = left.key
+  }
 
   const message = computed(() => ({ subject: subject.value.trim(), markdown: markdown.value }))
   const isWritten = computed(() => message.value.subject !== '' && markdown.value.trim() !== '')
@@ -48,6 +60,8 @@ export function useBroadcast() {
     audience,
     running,
     isWritten,
+    isBegun,
+    giveUp: begun.forget,
     sendTest: () => run('test', test, word('testError')),
     send: () => run('send', send, (error) => word(httpStatusOf(error) === 409 ? 'alreadySending' : 'sendError')),
   }
