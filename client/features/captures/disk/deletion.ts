@@ -3,6 +3,7 @@ import { useI18n } from 'vue-i18n'
 import { getBridge } from '../../../core/build.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
+import { useOutbox } from '../../../domain/posts/outbox.ts'
 import type { CloudActions } from '../cloud/cloud-actions.ts'
 import type { CloudCopies } from '../cloud/cloud-copies.ts'
 import type { Questions } from '../dialogs/questions.ts'
@@ -83,6 +84,13 @@ export function useCopyCheck(cloud: CloudCopies) {
 export const deleteFile = (local: LocalCaptures, item: LibraryItem): Promise<boolean> =>
   (isClip(item) ? local.deleteClip(item.id) : local.deleteSnip(item.id)).catch(() => false)
 
+/** For a capture that the player deletes: a post of it that could not be sent goes, too. */
+export async function deleteCapture(local: LocalCaptures, item: LibraryItem): Promise<boolean> {
+  const isDeleted = await deleteFile(local, item)
+  if (isDeleted) useOutbox().discard(item.id)
+  return isDeleted
+}
+
 /** Deletes an item's file, after telling the player what would be lost. */
 export function useDeletion({ local, cloud, viewer, questions, edits, cloudActions }: DeletionOptions) {
   const { t } = useI18n()
@@ -99,7 +107,7 @@ export function useDeletion({ local, cloud, viewer, questions, edits, cloudActio
 
   async function deleteHere(item: LibraryItem) {
     const cloudClipId = cloud.linkOf(item)
-    if (!(await deleteFile(local, item))) return toast.showError(t('pages.captures.deleteFailed'))
+    if (!(await deleteCapture(local, item))) return toast.showError(t('pages.captures.deleteFailed'))
     cloud.unlink(item.id)
     if (viewer.isOpen(item)) viewer.close()
     toast.showSuccess(t('pages.captures.deleted'))

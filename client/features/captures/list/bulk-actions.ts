@@ -8,7 +8,7 @@ import { isClip, isOwnCapture, isVod, type LibraryItem } from '../../../domain/c
 import type { CloudActions } from '../cloud/cloud-actions.ts'
 import type { CloudCopies } from '../cloud/cloud-copies.ts'
 import type { Questions } from '../dialogs/questions.ts'
-import { deleteFile, useCopyCheck } from '../disk/deletion.ts'
+import { deleteCapture, useCopyCheck } from '../disk/deletion.ts'
 import type { LocalCaptures } from '../disk/local-captures.ts'
 import type { Styling } from '../editing/styling.ts'
 import type { Selection } from './selection.ts'
@@ -158,7 +158,7 @@ export function useBulkActions({ local, cloud, questions, cloudActions, selectio
   ): Promise<Tally> {
     const deleted: LibraryItem[] = []
     async function deleteOne(item: LibraryItem) {
-      const isDeleted = isHere(item) && (await prepare(item)) && (await deleteFile(local, item))
+      const isDeleted = isHere(item) && (await prepare(item)) && (await deleteCapture(local, item))
       if (isDeleted) deleted.push(item)
       return isDeleted
     }

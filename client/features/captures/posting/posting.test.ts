@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { UploadResult } from '../../../../shared/records/library.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { forgetUser } from '../../../core/session/teardown.ts'
+import { deleteCapture } from '../disk/deletion.ts'
 import { clipWith } from '../test-items.ts'
 import { openPage, signIn, stored, toasts } from '../test-page.ts'
 
@@ -111,6 +112,13 @@ test.each([
   const next = await reload()
   expect(next.draft.value).toMatchObject({ item: { id: 'a' }, caption: 'Look at this', game: null })
   next[giveUp]()
+  expect((await reload()).draft.value).toBeUndefined()
+})
+
+test('a capture that is deleted takes its unsent post with it', async () => {
+  const { composer, page } = await compose({ publish: [{ ok: false, status: 503, uploadId: 'u1' }] })
+  await composer.post()
+  await deleteCapture({ ...page.local, deleteClip: async () => true }, page.local.clips.value[0]!)
   expect((await reload()).draft.value).toBeUndefined()
 })
 
