@@ -43,6 +43,12 @@ interface MiddleRow {
 
 const rows = () => [...document.querySelectorAll<HTMLElement>('[data-row]')]
 
+/**
+ * The rows' heights in pixels, by their names. Rows that aren't drawn yet get the same room when the list comes back.
+ */
+export const rowHeights = (): ReadonlyMap<string, number> =>
+  new Map(rows().map((row) => [row.dataset['row'] ?? '', row.getBoundingClientRect().height]))
+
 function findMiddleRow(): MiddleRow | undefined {
   const middle = window.innerHeight / 2
   for (const row of rows()) {

@@ -2,6 +2,7 @@ import { until, useMediaQuery, useTimeoutFn } from '@vueuse/core'
 import { computed, nextTick, onMounted, onScopeDispose, ref, watch } from 'vue'
 import { onBeforeRouteLeave, useRoute, useRouter } from 'vue-router'
 import { PHONE_LAYOUT_WIDTH, useIsMobile } from '../../core/screen/breakpoints.ts'
+import { rowHeights } from '../../core/navigation/page-return.ts'
 import { useIntersectionSentinel } from '../../core/screen/intersection-sentinel.ts'
 import { scrollMotion } from '../../core/screen/motion.ts'
 import { usePullToRefresh } from '../../core/screen/pull-to-refresh.ts'
@@ -182,12 +183,11 @@ export function useFeedPage() {
   onBeforeRouteLeave((next) => {
     const list = feed.keep()
     if (!list) return
-    const rows = [...(column.value?.querySelectorAll<HTMLElement>('[data-row]') ?? [])]
     const snapshot = {
       userId: session.currentUser?.userId,
       view: tab.value,
       list,
-      heights: new Map(rows.map((row) => [row.dataset['row'] ?? '', row.getBoundingClientRect().height])),
+      heights: rowHeights(),
       ownPosts: outbox.posted,
       removed: new Set(list.items.flatMap(({ post }) => (post && posts.noticeOf(post.postId) ? post.postId : []))),
     }

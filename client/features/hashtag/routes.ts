@@ -1,4 +1,5 @@
 import type { AppRoute } from '../../core/navigation/route-meta.ts'
+import { hashtagReturn } from './hashtag-return.ts'
 
 export const hashtagRoutes: readonly AppRoute[] = [
   {
@@ -11,6 +12,7 @@ export const hashtagRoutes: readonly AppRoute[] = [
       texts: ['pages.hashtag', 'pages.profile', 'social', 'follows', 'toast'],
       backLabel: 'hashtag',
       title: 'labels.pageTitle.hashtag',
+      restoredScroll: hashtagReturn.restoredScroll,
     },
   },
 ]
