@@ -28,7 +28,7 @@ interface Notice {
   type: string
   title: string
   body: string
-  metadata: { postId?: string; summary?: string }
+  metadata: { postId?: string; requestId?: string; summary?: string }
 }
 /** The player's notifications, newest first, without the `known` ones from before the test. */
 async function bellOf(session: Session, known = 0) {
@@ -45,6 +45,16 @@ async function postAs(author: Session, caption: string) {
   const answer = await fetch(`${service.url}/api/posts`, { method: 'POST', headers, body: form })
   return (await answer.json()) as { postId: string }
 }
+
+test.each(['accept', 'deny'])('after "%s", the notification of a follow request is gone', async (answer) => {
+  const { sefa, mirelle } = players
+  await ask('PATCH /api/users/player-mirelle', mirelle, { privateAccount: true })
+  const before = await countOf(mirelle)
+  await ask('POST /api/follows/player-mirelle', sefa)
+  const [notice] = await bellOf(mirelle, before)
+  await ask(`POST /api/connections/requests/${notice?.metadata.requestId}/${answer}`, mirelle)
+  expect(await countOf(mirelle)).toBe(before)
+})
 
 describe('an action that is undone and repeated only causes one notification a day', () => {
   const MIRELLE = 'player-mirelle'

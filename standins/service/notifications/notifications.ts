@@ -116,6 +116,16 @@ export function createNotifications(options: NotificationsOptions) {
     events.send(userId, { data: view({ ...create(userId, news), dismissedAt: timestamp() }) })
   }
 
+  /** Also takes them out of lists that are open. */
+  function takeBack(isGone: (row: Notification) => boolean) {
+    const taken = notifications.filter(isGone)
+    const ids = new Set(taken.map(({ id }) => id))
+    notifications.remove(({ id }) => ids.has(id))
+    for (const { id, userId } of taken) {
+      signal(userId, { type: 'NOTIFICATION_REMOVED', metadata: { notificationId: id } })
+    }
+  }
+
   return {
     view,
     /** Adds a notification to the player's list, and sends it to their clients and by mail, if they want that. */
@@ -147,24 +157,16 @@ export function createNotifications(options: NotificationsOptions) {
     signal(userId: string, type: string, metadata: News['metadata'] = {}) {
       signal(userId, { type, metadata })
     },
-    /** Removes quotes of deleted content, also from lists that are open. */
-    withdraw(type: Quoted['type'], ids: ReadonlySet<string>) {
-      const quoting = notifications.filter(({ quoted }) => quoted?.type === type && ids.has(quoted.id))
-      const gone = new Set(quoting.map(({ id }) => id))
-      notifications.remove(({ id }) => gone.has(id))
-      for (const { id, userId } of quoting) {
-        signal(userId, { type: 'NOTIFICATION_REMOVED', metadata: { notificationId: id } })
-      }
-    },
+    /** Removes quotes of deleted content. */
+    withdraw: (type: Quoted['type'], ids: ReadonlySet<string>) =>
+      takeBack(({ quoted }) => quoted?.type === type && ids.has(quoted.id)),
     /** Replaces the quoted text after its author has edited it. */
     requote(type: string, quoted: Quoted, body: string) {
       const quoting = notifications.filter((row) => row.type === type && row.quoted?.id === quoted.id)
       for (const { id } of quoting) notifications.change(id, { body })
     },
-    /** Removes the notification of a request that was withdrawn. */
-    withdrawRequest(id: string) {
-      notifications.remove(({ metadata }) => metadata['requestId'] === id)
-    },
+    /** Removes the notification of a request that was answered or withdrawn. */
+    withdrawRequest: (id: string) => takeBack(({ metadata }) => metadata['requestId'] === id),
 
     /** Newest first, without the dismissed ones. */
     listOf: (player: Player) =>

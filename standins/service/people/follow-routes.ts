@@ -148,6 +148,7 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
       ({ player, params: { requestId } }) => {
         const row = follows.request(player, requestId, 'followedId')
         follows.remove(row.followerId, row.followedId)
+        notifications.withdrawRequest(requestId)
         const metadata = { requestId, reason: 'denied', otherUserId: player.userId }
         notifications.signal(row.followerId, 'CONNECTION_REQUEST_CANCELED', metadata)
       },

@@ -121,7 +121,7 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
       const found = follows.find((each) => each.requestId === requestId)
       if (!found) throw notFound('request')
       if (found[side] !== player.userId) throw forbidden('This request is not yours')
-      return found
+      return { ...found, requestId }
     },
     /** With a request id, the follow only counts once it is accepted. */
     add: (player: Player, userId: string, requestId?: string) =>
