@@ -6,6 +6,7 @@ import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { isClip, type LibraryItem } from '../../domain/captures/items.ts'
 import { useClipCloudChoices } from '../../domain/cloud/cloud-choices.ts'
 import { useGameArtResolver } from '../../domain/games/art/game-art-resolver.ts'
+import { keepFramesOf } from '../../domain/library/card/stored-frames.ts'
 import { useContentUploadStore } from '../../domain/library/upload/content-upload.ts'
 import { onStreamEvent } from '../../domain/notifications/index.ts'
 import { useOutbox } from '../../domain/posts/outbox.ts'
@@ -49,7 +50,7 @@ export function useCapturesPage() {
   const toast = useKestovaToast()
   const local = useLocalCaptures()
   const cloud = useCloudCopies(local)
-  const refreshCloud = () => void Promise.all([cloud.load(), cloud.refreshAllowance(), cloudSettings.retry()])
+  const refreshCloud = () => Promise.all([cloud.load(), cloud.refreshAllowance(), cloudSettings.retry()])
   const streams = useStreams()
   const templates = useInstalledStylePacks()
   watch(cloud.userId, templates.refresh, { immediate: true })
@@ -93,6 +94,8 @@ export function useCapturesPage() {
     cloud,
     post: (item) => (viewer.isOpen(item) ? viewer.player.value?.requestUpload() : composer.request(item)),
   })
+
+  watch(local.clips, (clips) => !local.loading.value && !local.failed.value && void keepFramesOf(clips))
 
   const gameNames = computed(() => new Set([...local.screenshots.value, ...view.items.value].map(({ game }) => game)))
   const gameArt = useGameArtResolver(() => gameNames.value)
@@ -156,7 +159,13 @@ export function useCapturesPage() {
   })
   useEventListener(window, 'online', refreshCloud)
   const uploads = useContentUploadStore()
-  watch(() => uploads.landed, refreshCloud)
+  watch(
+    () => uploads.landed,
+    async () => {
+      await refreshCloud()
+      cloud.showLate() // the player waits for them
+    },
+  )
   onScopeDispose(onStreamEvent('CLIP_SHARED', refreshCloud))
   const outbox = useOutbox()
   watch(

@@ -1,4 +1,5 @@
 import { promiseTimeout } from '@vueuse/core'
+import { findStoredFrame, storeFrame } from './stored-frames.ts'
 
 /** Wide enough for a card on a sharp screen. */
 const WIDTH = 640
@@ -11,6 +12,23 @@ const pictures = new Map<string, string>()
 
 /** The frame that was kept of this clip, as an address for `src`. */
 export const framePictureOf = (mediaUrl: string): string | undefined => pictures.get(mediaUrl)
+
+function remember(mediaUrl: string, file: Blob): string {
+  const picture = URL.createObjectURL(file)
+  pictures.set(mediaUrl, picture)
+  const [oldest] = pictures
+  if (oldest && pictures.size > MAX_PICTURES) {
+    pictures.delete(oldest[0])
+    URL.revokeObjectURL(oldest[1])
+  }
+  return picture
+}
+
+/** The frame that was kept of this clip, also by an earlier run of the program. */
+export async function findFramePicture(mediaUrl: string): Promise<string | undefined> {
+  const stored = pictures.has(mediaUrl) ? undefined : await findStoredFrame(mediaUrl)
+  return pictures.get(mediaUrl) ?? (stored && remember(mediaUrl, stored))
+}
 
 let painter: Worker | undefined
 
@@ -53,14 +71,8 @@ export async function keepFramePicture(mediaUrl: string, video: HTMLVideoElement
   }
   const file = frame && (await paint(frame))
   if (!file) return undefined
-  const picture = URL.createObjectURL(file)
-  pictures.set(mediaUrl, picture)
-  const [oldest] = pictures
-  if (oldest && pictures.size > MAX_PICTURES) {
-    pictures.delete(oldest[0])
-    URL.revokeObjectURL(oldest[1])
-  }
-  return picture
+  void storeFrame(mediaUrl, file)
+  return remember(mediaUrl, file)
 }
 
 const waiting = new Set<() => void>()

@@ -1,7 +1,7 @@
 import { useIntersectionObserver, useTimeoutFn } from '@vueuse/core'
 import { computed, nextTick, onMounted, onScopeDispose, ref, watch, type Ref } from 'vue'
 import type { LibraryClip } from '../../../../shared/records/library.ts'
-import { awaitTurn, framePictureOf, keepFramePicture } from './frame-pictures.ts'
+import { awaitTurn, findFramePicture, framePictureOf, keepFramePicture } from './frame-pictures.ts'
 
 const LOOK_AHEAD = '400px 0px'
 /** Cards that are scrolled past faster than this don't load their frame, which would make the scrolling stutter. */
@@ -40,6 +40,7 @@ export function useVideoFrame({ root, video, clip, playing, atOnce }: VideoFrame
   const hasGivenUp = ref(false)
   const hasVideo = computed(() => !hasGivenUp.value && (isLoading.value || playing()))
   let isNear = false
+  let isOver = false
   let reloads = 0
   let endTurn: (() => void) | undefined
 
@@ -56,9 +57,13 @@ export function useVideoFrame({ root, video, clip, playing, atOnce }: VideoFrame
   )
   const startWhenCalm = () => calm.start(window.scrollY)
 
-  function start() {
+  async function start() {
     isNear = true
-    if (picture.value) return
+    const { mediaUrl } = clip()
+    const kept = picture.value ?? (await findFramePicture(mediaUrl))
+    if (isOver || mediaUrl !== clip().mediaUrl) return
+    picture.value = kept
+    if (kept) return
     endTurn = awaitTurn(() => {
       isLoading.value = true
       watchdog.start()
@@ -117,7 +122,10 @@ export function useVideoFrame({ root, video, clip, playing, atOnce }: VideoFrame
       { rootMargin: LOOK_AHEAD },
     )
   }
-  onScopeDispose(() => endTurn?.())
+  onScopeDispose(() => {
+    isOver = true
+    endTurn?.()
+  })
 
   watch(hasVideo, (isThere) => !isThere && (isReady.value = false))
   watch(playing, (isPlaying) => {
@@ -135,7 +143,7 @@ export function useVideoFrame({ root, video, clip, playing, atOnce }: VideoFrame
       picture.value = framePictureOf(mediaUrl)
       await nextTick()
       if (isLoading.value) reload()
-      else if (isNear) start()
+      else if (isNear) void start()
     },
   )
 
