@@ -255,6 +255,26 @@ test('marking another program’s clip makes a copy with the mark, and shows it'
   expect([shown.includes(undefined), page.viewer.item.value?.id]).toEqual([false, 'copy'])
 })
 
+test('what the cloud adds waits while the pointer is over the list, but a link to it opens at once', async () => {
+  const { page, router } = await openPage({ user: 'ada' })
+  const ids = () => page.view.shown.value.map(({ id }) => id)
+  const before = ids()
+  page.cloud.holdStill(true)
+  stored.libraries = { ada: [cloudClip('one')] }
+  await page.cloud.load()
+  expect(ids()).toEqual(before)
+  page.cloud.holdStill(false)
+  expect(ids()).toContain('one')
+
+  page.cloud.holdStill(true)
+  stored.libraries = { ada: [cloudClip('one'), cloudClip('two')] }
+  await page.cloud.load()
+  expect(ids()).not.toContain('two')
+  await router.push('/content?clip=two')
+  await flushPromises()
+  expect(page.viewer.item.value?.id).toBe('two')
+})
+
 test('a cloud library that could not be loaded is not shown as empty, and can be loaded again', async () => {
   const { page, service } = await openPage({ user: 'ada' })
   const name = 'GET /api/cloud-clips?page=0&size=100'

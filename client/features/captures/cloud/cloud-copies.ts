@@ -55,6 +55,9 @@ export function useCloudCopies(local: LocalCaptures) {
   /** The id of an item's copy, or null if it has none. Newer than the host's list. */
   const links = shallowRef<ReadonlyMap<string, string | null>>(new Map())
   const unlinkedAt = new Map<string, number>()
+  /** What the cloud has told of while the pointer was over the list, where no card may move to another place. */
+  const lateIds = shallowRef<ReadonlySet<string>>(new Set())
+  let mustHoldStill = false
   /** Copies that the player has removed. The answer to an earlier request may still contain them. */
   const droppedIds = new Set<string>()
   let generation = 0
@@ -93,7 +96,7 @@ export function useCloudCopies(local: LocalCaptures) {
     return item
   }
 
-  /** What is only in the cloud, by tab. */
+  /** What is only in the cloud, by tab, without what is late. */
   const cloudOnly = computed(() => {
     const here = new Set(
       [...local.clips.value, ...local.screenshots.value].flatMap((item) => [linkOf(item), item.cloudClipId]),
@@ -101,7 +104,7 @@ export function useCloudCopies(local: LocalCaptures) {
     const tabs: Record<CloudTab, LibraryItem[]> = { snips: [], clips: [], renders: [], vods: [] }
     for (const record of records.value) {
       const item = itemOf(record)
-      if (!here.has(record.cloudClipId)) tabs[tabOf(record, item)].push(item)
+      if (!here.has(record.cloudClipId) && !lateIds.value.has(record.cloudClipId)) tabs[tabOf(record, item)].push(item)
     }
     return tabs
   })
@@ -169,11 +172,17 @@ export function useCloudCopies(local: LocalCaptures) {
       for (const record of answer) if (!found.has(record.cloudClipId)) found.set(record.cloudClipId, record)
       if (answer.length < PAGE_SIZE) break
     }
+    if (mustHoldStill) {
+      const unknown = [...found.keys()].filter((id) => !recordsById.value.has(id))
+      lateIds.value = new Set([...lateIds.value, ...unknown])
+    }
     records.value = [...found.values()].filter(({ cloudClipId }) => !droppedIds.has(cloudClipId))
     isLoaded.value = true
     rememberPins()
     loads.value += 1
   }
+
+  const showLate = () => (lateIds.value = new Set())
 
   function replace(record: CloudClip) {
     if (droppedIds.has(record.cloudClipId)) return
@@ -214,6 +223,7 @@ export function useCloudCopies(local: LocalCaptures) {
     links.value = new Map()
     unlinkedAt.clear()
     droppedIds.clear()
+    showLate()
   }
 
   /** After a change of account, nothing from the last one's library may remain visible. */
@@ -250,6 +260,12 @@ export function useCloudCopies(local: LocalCaptures) {
       const record = recordsById.value.get(cloudClipId)
       return record && tabOf(record, itemOf(record))
     },
+    /** While the pointer is over the list, new entries wait until it has left, or `showLate` is called. */
+    holdStill(isPointedAt: boolean) {
+      mustHoldStill = isPointedAt
+      if (!isPointedAt) showLate()
+    },
+    showLate,
     link,
     unlink,
     forgetCopy,

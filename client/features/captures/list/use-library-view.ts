@@ -124,7 +124,11 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
     source.value = 'both'
   }
 
+  // All cards move then anyway.
+  watch([game, experience, search, source, sort], cloud.showLate, { flush: 'sync' })
+
   function switchTab(next: MediaTab) {
+    cloud.showLate()
     content.section = 'media'
     isTabSettled = true
     tab.value = allowed.value.includes(next) ? next : 'clips'
