@@ -81,7 +81,6 @@ export function createCapturePart(
     settings,
     labelsOf: hotkeys.labelsOf,
     findPlayer: sidecar.foreground,
-    isSoundRecorded: () => recorder?.armedWithOutput() === true,
   })
   const snipOverlay = createSnipOverlay({
     windows,

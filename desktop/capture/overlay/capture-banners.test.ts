@@ -3,10 +3,9 @@ import type { BannerQuery } from './banner-query.ts'
 import { type BannerSettings, createCaptureBanners } from './capture-banners.ts'
 
 test.each([
-  ['sounds', [], false, undefined],
-  ['is silent when the player has muted it', ['clipSaved'], false, 'off'],
-  ['is silent when the next clip would have it', [], true, 'off'],
-])('the chime for a saved clip %s', async (_, muted, isRecorded, chime) => {
+  ['sounds', ['autoClip'], undefined],
+  ['is silent when the player has muted it', ['clipSaved'], 'off'],
+])('the chime for a saved clip %s', async (_, muted, chime) => {
   const shown: BannerQuery[] = []
   const banners = createCaptureBanners({
     windows: { open: () => expect.unreachable(), displays: async () => [] },
@@ -18,7 +17,6 @@ test.each([
     settings: { get: () => muted } as unknown as BannerSettings,
     labelsOf: () => ({ hotkey: '', pad: '' }),
     findPlayer: () => expect.unreachable(),
-    isSoundRecorded: () => isRecorded,
   })
   await banners.show({ mode: 'clip-taken' })
   expect(shown.map((query) => query.chime)).toEqual([chime])

@@ -28,7 +28,7 @@ export interface CaptureBanners {
   showHotkeyHint(): void
   /** Tells the player that there are no automatic clips in practice. */
   showAutoClipOff(): void
-  /** The player has switched this sound off, or it would be heard in the next clip. */
+  /** The player has switched this sound off. */
   isMuted(sound: CaptureSound): boolean
   /** Runs a task while no banner is shown, so that none gets into the picture. */
   withoutBanners<T>(task: () => Promise<T>): Promise<T>
@@ -56,16 +56,13 @@ export function createCaptureBanners(options: {
   settings: BannerSettings
   labelsOf: (action: 'clip' | 'capture' | 'quickSnip') => HotkeyLabels
   findPlayer: FindPlayer
-  /** Whether everything that the player hears is being recorded. */
-  isSoundRecorded: () => boolean
 }): CaptureBanners {
   const { overlay, settings, labelsOf } = options
   const desktop = createDesktopBanner(options.windows, options.findPlayer)
   let picturesBeingTaken = 0
   let openingUntilMs = 0
 
-  const isMuted = (sound: CaptureSound) =>
-    options.isSoundRecorded() || (settings.get('mutedCaptureSounds')?.includes(sound) ?? false)
+  const isMuted = (sound: CaptureSound) => settings.get('mutedCaptureSounds')?.includes(sound) ?? false
 
   async function show(query: BannerQuery) {
     if (picturesBeingTaken > 0) return
