@@ -3,8 +3,8 @@ import type { RecorderStatistics } from '../game-platform.ts'
 
 /** Long enough for a meaningful share of late pictures. */
 const STATISTICS_EVERY_MS = 2_000
-/** Below this part of late or lost pictures the recording keeps pace. */
-const LATE_PART = 0.05
+/** Below this part of late pictures the recording keeps pace. */
+const LATE_PART = 0.1
 
 /** Reads what the tool says about its progress, line by line, and remembers its last complaint. */
 export interface ToolReport {
@@ -25,8 +25,7 @@ export function createToolReport(
   let lastComplaint = ''
   let toldAt = performance.now()
   let timesBefore = processorTimes()
-  let framesBefore = 0
-  let missedBefore = 0
+  let before = { frame: 0, late: 0, dropped: 0 }
   let firstAt: number | undefined
 
   function missedPictures() {
@@ -45,10 +44,10 @@ export function createToolReport(
     timesBefore = times
     const { frame = 0 } = counters
     const { late, dropped } = missedPictures()
-    const missed = late + dropped
-    const isBehind = frame > framesBefore && missed - missedBefore > LATE_PART * (frame - framesBefore)
-    framesBefore = frame
-    missedBefore = missed
+    // A late picture may count in both: another is repeated until it comes, and then it is dropped.
+    const missed = Math.max(late - before.late, dropped - before.dropped)
+    const isBehind = frame > before.frame && missed >= LATE_PART * (frame - before.frame)
+    before = { frame, late, dropped }
     onStatistics({
       // Left out while pictures come in time: that a game uses the whole processor is no reason to reduce the quality.
       ...(isBehind && { cpuUsage: busy * 100 }),
