@@ -13,11 +13,15 @@ export type CutAnswer =
   | { kind: 'rejected'; error: unknown }
   | { kind: 'timeout' }
 
+/** A clock that is further behind the last name was set back. */
+const CLOCK_SET_BACK_MS = 1_000
+
 let lastName = 0
 
 /** Two cuts may begin in the same millisecond, and need a file each. */
 function nameClip() {
-  lastName = Math.max(Date.now(), lastName + 1)
+  const now = Date.now()
+  lastName = lastName - now < CLOCK_SET_BACK_MS ? Math.max(now, lastName + 1) : now
   return `kestova-clip-${lastName}`
 }
 

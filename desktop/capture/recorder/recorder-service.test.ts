@@ -221,6 +221,19 @@ test('a cut gives the file with its length and start; without a buffer or with c
   expect(await service.captureClip()).toMatchObject({ reason: 'clipping-disabled' })
 })
 
+test('each cut has a file name of its own, which follows a clock that was set back', async () => {
+  const { service, callsOf } = start()
+  service.arm(window, game)
+  await pass(0)
+  const now = Date.UTC(2040, 0)
+  for (const backMs of [0, 0, 500, 3_600_000]) {
+    vi.setSystemTime(now - backMs)
+    await service.captureClip()
+  }
+  const names = callsOf('captureReplay').map(([request]) => (request as { fileName: string }).fileName)
+  expect(names).toEqual([now, now + 1, now + 2, now - 3_600_000].map((time) => `kestova-clip-${time}`))
+})
+
 test.each([
   ['the buffer is not active', 1],
   ['some other trouble', 2],
