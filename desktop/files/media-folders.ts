@@ -1,4 +1,5 @@
 import { accessSync, constants, statSync } from 'node:fs'
+import { readdir } from 'node:fs/promises'
 import { basename, dirname, join, parse, sep } from 'node:path'
 import { pathInside } from './folders.ts'
 
@@ -14,7 +15,7 @@ export interface MediaFolders {
    * that does so would lock each new file. While nothing can be written there, new captures wait beside the settings.
    */
   readonly staging: string
-  /** Where an earlier version, or a start with other drives, may have left such files. */
+  /** The other one of these two places. An earlier version, or a start with other drives, may have left files there. */
   readonly formerStaging: string
   /** Clips as they were before their first edit. */
   readonly originals: string
@@ -41,6 +42,10 @@ export function mediaFolders({
   }
 }
 
+/** Where edits write their files: on the drive of the clips, which may have come after the start. */
+export const stagingOfEdits = ({ clips, staging, formerStaging }: MediaFolders): string =>
+  driveOf(staging) === driveOf(clips) ? staging : formerStaging
+
 /** Tells the drive of a folder that need not be there yet. */
 function driveOf(folder: string): string {
   const { root } = parse(folder)
@@ -61,6 +66,16 @@ function isWritable(folder: string): boolean {
     return (error as NodeJS.ErrnoException).code === 'ENOENT' && parent !== folder && isWritable(parent)
   }
 }
+
+/**
+ * The clips folder of an absent drive cannot be read, or was made anew with nothing but room for unfinished files: it
+ * says nothing about the clips that were in it.
+ */
+export const isClipsDriveThere = ({ clips }: Pick<MediaFolders, 'clips'>): Promise<boolean> =>
+  readdir(clips).then(
+    (names) => names.some((name) => name !== STAGING),
+    () => false,
+  )
 
 /** The key of a clip in all indexes: its path below the clips folder, with "/" on every system. */
 export function clipName({ clips }: Pick<MediaFolders, 'clips'>, path: string): string {

@@ -1,8 +1,8 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { moveFilm, whileLocked } from './move-file.ts'
-import { newTempFolder } from './test/temp-folder.ts'
+import { newTempFolder, OTHER_DRIVE } from './test/temp-folder.ts'
 
 /** As many as are made in a second. */
 const TRIES_IN_VAIN = 6
@@ -20,13 +20,10 @@ test.each([
   expect(await whileLocked(attempt, patience).catch(({ code }: { code: string }) => code)).toBe(outcome)
 })
 
-const OTHER_DRIVE = '/dev/shm'
-
 test.skipIf(!existsSync(OTHER_DRIVE))('a film that goes to another drive is there once', async () => {
-  const other = mkdtempSync(join(OTHER_DRIVE, 'kestova-'))
+  const other = newTempFolder('drive', OTHER_DRIVE)
   const film = join(newTempFolder('film'), 'clip.mp4')
   writeFileSync(film, 'film')
   await moveFilm(film, join(other, 'Clips', 'clip.mp4'))
   expect([existsSync(film), readFileSync(join(other, 'Clips', 'clip.mp4'), 'utf8')]).toEqual([false, 'film'])
-  rmSync(other, { recursive: true })
 })

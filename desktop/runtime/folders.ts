@@ -28,7 +28,9 @@ async function userFolder(name: keyof typeof USER_FOLDERS) {
   if (process.platform === 'win32') {
     // With another HOME than the user's own, as in tests, the folders below that one are meant.
     if (homedir() !== userInfo().homedir) return fallback
-    return (await import('./known-folders.windows.ts')).findKnownFolder(name) ?? fallback
+    const { findKnownFolder } = await import('./known-folders.windows.ts')
+    // Clips wait for their drive. All else would be lost without it, and is kept in the usual folder meanwhile.
+    return findKnownFolder(name, { evenIfAway: name === 'videos' }) ?? fallback
   }
   if (process.platform !== 'linux') return fallback
   try {

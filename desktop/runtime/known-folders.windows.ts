@@ -7,6 +7,9 @@ const FOLDERS = {
   documents: 'fdd39ad0-238f-46af-adb4-6c85480369c7',
 } as const
 
+/** Otherwise, Windows doesn't tell a folder whose drive is away. */
+const EVEN_IF_AWAY = 0x4000
+
 const getPath = koffi
   .load('shell32.dll')
   .func('int32_t SHGetKnownFolderPath(void* folder, uint32_t flags, intptr_t user, _Out_ void** path)')
@@ -20,9 +23,12 @@ function bytesOf(id: string) {
 }
 
 /** Where the player has this folder, who may have moved it to another drive. */
-export function findKnownFolder(name: keyof typeof FOLDERS): string | undefined {
+export function findKnownFolder(
+  name: keyof typeof FOLDERS,
+  { evenIfAway }: { evenIfAway: boolean },
+): string | undefined {
   const path = [null]
-  const isKnown = getPath(bytesOf(FOLDERS[name]), 0, 0, path) === 0
+  const isKnown = getPath(bytesOf(FOLDERS[name]), evenIfAway ? EVEN_IF_AWAY : 0, 0, path) === 0
   try {
     return isKnown ? (koffi.decode(path[0], 'char16_t', -1) as string) : undefined
   } finally {

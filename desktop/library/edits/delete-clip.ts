@@ -1,6 +1,6 @@
 import { rm, unlink } from 'node:fs/promises'
 import { existsSync } from 'node:fs'
-import { holdsAnything } from '../../files/folders.ts'
+import { isClipsDriveThere } from '../../files/media-folders.ts'
 import { isLocked, whileLocked } from '../../files/move-file.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
@@ -37,7 +37,7 @@ export function createDeleteClip(
         console.warn(`[media] deleteClip failed to unlink${isLocked(error) ? ' (still locked)' : ''}`, error)
         return false
       }
-    } else if (!(await holdsAnything(folders.clips))) return false // when the drive returns, the clip would, too
+    } else if (!(await isClipsDriveThere(folders))) return false // when the drive returns, the clip would, too
     await rm(originals.pathFor(filePath), { force: true }).catch((error: unknown) =>
       console.warn('[media] the original of a deleted clip is left for a later start’s sweep', error),
     )

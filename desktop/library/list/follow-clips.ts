@@ -3,8 +3,7 @@ import { join, posix } from 'node:path'
 import { patched, type Patch } from '../../../shared/defined.ts'
 import { freePath } from '../../files/capture-names.ts'
 import { findMoved, isSamePrint, printOf, type FilePrint } from '../../files/file-print.ts'
-import { holdsAnything } from '../../files/folders.ts'
-import { clipName } from '../../files/media-folders.ts'
+import { clipName, isClipsDriveThere } from '../../files/media-folders.ts'
 import { copyBytes, moveFile } from '../../files/move-file.ts'
 import type { LibraryCore } from '../library-core.ts'
 import { withCameraTrack } from '../manifests/cut-manifest.ts'
@@ -218,7 +217,7 @@ export function createFollowClips(
   const takeOverMarks = createTakeOverMarks(core)
   let hasTakenOver = false
   return async function followClips() {
-    if (!(await holdsAnything(folders.clips))) {
+    if (!(await isClipsDriveThere(folders))) {
       await countAnew()
       return []
     }
