@@ -17,6 +17,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ManifestCaption } from '../../shared/records/clip-manifest.ts'
 import { fingerprint } from '../files/file-print.ts'
 import { mediaUrl } from '../files/media-url.ts'
+import { newTempFolder, OTHER_DRIVE } from '../files/test/temp-folder.ts'
 import { readMp4Duration } from '../media/clips/mp4-boxes.ts'
 import { audioStreams, probeStreams } from '../media/tool/probe-streams.ts'
 import { anyMediaJobRunning } from '../media/tool/run-process.ts'
@@ -92,6 +93,20 @@ test('trims compose over one original, and reverting brings the first file back 
   expect(readFileSync(filePath).equals(readFileSync(long))).toBe(true)
   expect(current(id)).toMatchObject({ hasOriginal: false, markers: [{ atSec: 2 }, { atSec: 7 }] })
   expect(filesBelow(player.folders.clips)).toEqual([NAME])
+})
+
+test.skipIf(!existsSync(OTHER_DRIVE))('a clip on a drive that came after the start can be edited', async () => {
+  // Seen from the clips, it is the same whether their own drive has changed or that of the unfinished files.
+  symlinkSync(newTempFolder('drive', OTHER_DRIVE), player.folders.staging)
+  const { id, filePath } = await listed(withMic)
+  await player.records.manifests.seed(filePath, { capturedAt: '', durationSec: 2 })
+  await player.records.manifests.patch(filePath, { tracks: { micStreamIndex: 2 } })
+  const burned = put(short, player.clip('burned.trimming.mp4'))
+  expect(await library.setClipMicGain(id, 1.5)).toMatchObject({ ok: true })
+  expect(await library.trimClip(id, 0.5, 1.5)).toMatchObject({ ok: true })
+  expect(await library.replaceClipWithBurn(id, burned, { seen: fingerprint(filePath), captions: [] })).toBe(true)
+  expect(await library.revertClip(id)).toMatchObject({ ok: true })
+  expect(readFileSync(filePath).equals(readFileSync(withMic))).toBe(true)
 })
 
 test.each(['an empty index', 'no user data'])(
@@ -325,7 +340,7 @@ test('a clip is not deleted while its drive is away, even if the folder was made
   const { id } = await listed(short)
   await library.setClipTitle(id, 'Kept')
   renameSync(player.folders.clips, player.at('away'))
-  mkdirSync(player.folders.clips)
+  mkdirSync(player.folders.formerStaging, { recursive: true })
   expect(await library.deleteClip(id)).toBe(false)
   rmSync(player.folders.clips, { recursive: true })
   renameSync(player.at('away'), player.folders.clips)

@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
-import { relative } from 'node:path'
+import { cpSync, existsSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { newTempFolder, OTHER_DRIVE } from '../files/test/temp-folder.ts'
 import { readMp4Duration } from '../media/clips/mp4-boxes.ts'
 import { audioStreams, probeStreams } from '../media/tool/probe-streams.ts'
 import { ownClipId } from './sources/own-clips.ts'
@@ -13,6 +14,7 @@ import { edits, type EditName } from './test/sample-edits.ts'
 
 const NAME = 'kestova-clip-1700000000000.mp4'
 const RUNS_AT_ONCE = 3
+const LATE = 'a drive that came after the start'
 
 const samples = createPlayer()
 const crashingEdit = samples.at('crashing-edit.js')
@@ -35,8 +37,9 @@ beforeAll(async () => {
 })
 afterAll(samples.remove)
 
-async function prepare(name: EditName): Promise<Player> {
+async function prepare(name: EditName, place: string): Promise<Player> {
   const player = createPlayer()
+  if (place === LATE) symlinkSync(newTempFolder('drive', OTHER_DRIVE), player.folders.staging)
   cpSync(samples.at('burned.mp4'), player.at('burned.mp4'))
   cpSync(samples.at('clip.mp4'), player.clip(NAME))
   const library = player.open()
@@ -106,14 +109,18 @@ async function checkAfterRestart(player: Player, name: EditName) {
   if (clip.hasOriginal) await library.revertClip(id)
   const expected = samples.at(isForGood ? 'burned.mp4' : 'clip.mp4')
   expect(readFileSync(filePath).equals(readFileSync(expected))).toBe(true)
-  expect(filesBelow(player.folders.clips)).toEqual([relative(player.folders.clips, filePath)])
+  const left = filesBelow(player.folders.clips).filter((path) => path !== join('.staging', 'reserve'))
+  expect(left).toEqual([relative(player.folders.clips, filePath)])
   await library.stop()
 }
 
-test.each(Object.keys(edits) as EditName[])(
-  'a crash at any step of "%s" costs nothing',
-  async (name) => {
-    const prepared = await prepare(name)
+test.each([
+  ...(Object.keys(edits) as EditName[]).map((name) => [name, 'the usual drive'] as const),
+  ...(existsSync(OTHER_DRIVE) ? [['trim', LATE] as const] : []),
+])(
+  'a crash at any step of "%s" on %s costs nothing',
+  async (name, place) => {
+    const prepared = await prepare(name, place)
     let next = 1
     let isOver = false
     async function crashAtEachStep() {

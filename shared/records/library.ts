@@ -144,8 +144,41 @@ export type ClipEdit = { ok: true; clipId: string } | EditRefusal
 
 export interface EditRefusal {
   ok: false
-  message: string
+  message: EditProblem
 }
+
+/** Why an edit has changed nothing. The page explains those that players can understand. */
+export type EditProblem =
+  | 'audio removed'
+  | 'clip not found'
+  | 'copy failed'
+  | 'copy not indexed'
+  | 'could not put the burned clip in place'
+  | 'could not replace original'
+  | 'could not replace the captioned version'
+  | 'could not restore the original'
+  | 'could not save the trimmed copy'
+  | 'disk full'
+  | 'edit not finished'
+  | 'ffmpeg unavailable'
+  | 'file unavailable'
+  | 'invalid gain'
+  | 'invalid sections'
+  | 'invalid trim range'
+  | 'markers not saved'
+  | 'mute could not strip the clip audio'
+  | 'no camera to remove'
+  | 'no isolated mic'
+  | 'no original saved'
+  | 'remix failed'
+  | 'render failed'
+  | 'staging unavailable'
+  | 'the clip changed during the burn'
+  | 'the clip was edited since its capture'
+  | 'trim already in progress'
+  | 'trim did not shorten the clip'
+  | 'trim failed'
+  | 'unmute could not restore the clip audio'
 
 /** Clips of other programs are never rewritten: their trim is a new clip, listed under `clipId` once it was found. */
 export type ClipTrim = ClipEdit | { ok: true; savedCopy: true; clipId?: string }
@@ -165,10 +198,15 @@ export interface UploadProgress {
   total: number
 }
 
+/** Messages of the host that the page compares. */
+export const ALREADY_SENDING = 'staging already in progress'
+export const FILE_NOT_FOUND = 'file not found'
+
 export interface UploadResult {
   ok: boolean
   /** The service's status; 0 for a local or network failure. */
   status: number
+  /** The host's words, or the service's own. */
   message?: string
   phase?: string
   postId?: string

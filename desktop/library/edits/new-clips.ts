@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { Patch } from '../../../shared/defined.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { freePath } from '../../files/capture-names.ts'
+import { stagingOfEdits } from '../../files/media-folders.ts'
 import { moveFilm } from '../../files/move-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import type { LibraryCore } from '../library-core.ts'
@@ -57,12 +58,13 @@ export function createNewClips(
     locks.isHeld(ownClipId(path))
   return {
     async begin(ending = '.mp4') {
-      await mkdir(folders.staging, { recursive: true })
+      const staging = stagingOfEdits(folders)
+      await mkdir(staging, { recursive: true })
       const stem = newClipStem(now())
       return {
         name: stem + ending,
-        stem: join(folders.staging, stem),
-        workFile: workFileOf(join(folders.staging, stem + ending)),
+        stem: join(staging, stem),
+        workFile: workFileOf(join(staging, stem + ending)),
       }
     },
     freePath: (folder, fileName) => freePath(folder, fileName, isTaken),

@@ -210,7 +210,7 @@ export function createTrims(
         await checkLength(copy.workFile, cut)
       } catch (error) {
         await newClips.discard(copy)
-        if (error instanceof EditRefused) return refused(error.message)
+        if (error instanceof EditRefused) return refused(error.problem)
         console.warn('[media] trimClip ffmpeg failed', error)
         return refusedBy(error, 'trim failed')
       }

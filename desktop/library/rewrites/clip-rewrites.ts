@@ -3,9 +3,10 @@ import { mkdir, rm } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { patched, type Patch } from '../../../shared/defined.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
-import type { ClipEdit, ClipMarker, EditRefusal, LibraryClip } from '../../../shared/records/library.ts'
+import type { ClipEdit, ClipMarker, EditProblem, EditRefusal, LibraryClip } from '../../../shared/records/library.ts'
 import { fingerprint } from '../../files/file-print.ts'
 import { isDiskFull } from '../../files/free-bytes.ts'
+import { stagingOfEdits } from '../../files/media-folders.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { micTracks } from '../../media/sound/mic-remix.ts'
 import { probeStreams } from '../../media/tool/probe-streams.ts'
@@ -36,7 +37,7 @@ export interface Rewrite {
   /** The facts that go with the new file. `original` is there when the clip has one or gets one now. */
   change: (facts: ClipFacts) => ClipFacts
   /** What is answered when the new file cannot be made. */
-  failure: string
+  failure: EditProblem
 }
 
 /** The one way in which the library rewrites a clip's file. */
@@ -54,18 +55,29 @@ export interface ClipRewrites {
 }
 
 /** Thrown by `make` with a reason that is shown to the player as it is. */
-export class EditRefused extends Error {}
+export class EditRefused extends Error {
+  readonly problem: EditProblem
 
-export const refused = (message: string): EditRefusal => ({ ok: false, message })
+  constructor(problem: EditProblem) {
+    super(problem)
+    this.problem = problem
+  }
+}
+
+export const refused = (message: EditProblem): EditRefusal => ({ ok: false, message })
 
 const DISK_FULL = 'disk full'
 /** The message, unless the error is that of a full disk: players can do something about that. */
-export const refusedBy = (error: unknown, message: string) => refused(isDiskFull(error) ? DISK_FULL : message)
+export const refusedBy = (error: unknown, message: EditProblem) => refused(isDiskFull(error) ? DISK_FULL : message)
 
 /** A name that no clip has had. */
 export const newClipStem = (now: number) => `kestova-clip-${now}-${randomUUID().slice(0, 8)}`
 
-const FAILURES = { undone: 'could not replace original', 'no-room': DISK_FULL, waiting: 'edit not finished' }
+const FAILURES = {
+  undone: 'could not replace original',
+  'no-room': DISK_FULL,
+  waiting: 'edit not finished',
+} as const
 
 function parseFacts(stored: unknown, clipPath: string): ClipFacts {
   const facts = stored as Partial<Record<keyof ClipFacts, unknown>>
@@ -102,6 +114,7 @@ export function createClipRewrites(
   const guarded = createGuardedSwap<ClipFacts>({
     clipsFolder: folders.clips,
     journalFolders: [folders.staging, folders.formerStaging],
+    newJournals: () => stagingOfEdits(folders),
     parseFacts,
     async storeFacts(clipPath, { markers, original, manifest, parked, muted }) {
       const file = fingerprint(clipPath)
@@ -152,11 +165,11 @@ export function createClipRewrites(
   /** Answers where the new file is, or why there is none. */
   async function makeFile(output: string, { make, failure }: Rewrite, signal: AbortSignal) {
     try {
-      await mkdir(folders.staging, { recursive: true })
+      await mkdir(stagingOfEdits(folders), { recursive: true })
       return { file: (await make(output, signal)) ?? output }
     } catch (error) {
       await removeWork(output)
-      if (error instanceof EditRefused) return refused(error.message)
+      if (error instanceof EditRefused) return refused(error.problem)
       if (!signal.aborted) console.warn(`[media] ${failure}`, error)
       return refusedBy(error, failure)
     }
@@ -165,7 +178,7 @@ export function createClipRewrites(
   async function run(clip: LibraryClip, rewrite: Rewrite, signal: AbortSignal): Promise<ClipEdit> {
     const { id, filePath } = clip
     await filmstrips.settle(id)
-    const output = workFileOf(join(folders.staging, newClipStem(core.now()) + extname(filePath)))
+    const output = workFileOf(join(stagingOfEdits(folders), newClipStem(core.now()) + extname(filePath)))
     const made = await makeFile(output, rewrite, signal)
     if (!('file' in made)) return made
     const micStreamIndex = await findMicStream(filePath, made.file)

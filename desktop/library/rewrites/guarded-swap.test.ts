@@ -19,6 +19,7 @@ const open = (storeFacts = async () => true) =>
   createGuardedSwap<string>({
     clipsFolder: folder,
     journalFolders: [at('journals'), at('.staging')],
+    newJournals: () => at('journals'),
     parseFacts: String,
     storeFacts,
     onRecovered: async () => {},

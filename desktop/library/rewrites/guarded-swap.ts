@@ -30,7 +30,7 @@ export const isUnfinishedJournal = (name: string) => name.endsWith('.tmp') && is
 
 interface Swap<Facts> {
   clip: string
-  /** The finished new file, on the same drive. */
+  /** The finished new file, on the same drive: a move to another one can be cut off half-way. */
   next: string
   /** Where to move the old file, replacing one that is there. Without it, the old file is deleted. */
   original?: string
@@ -68,24 +68,35 @@ const journal = z.object({
 /** Stands in a journal for the folder that it lies in. */
 const HERE = '.staging'
 
+const reserveOf = (journalPath: string) => createJournalReserve(dirname(journalPath))
+
+async function writeJournal(path: string, text: string) {
+  try {
+    await replaceFile(path, text)
+  } catch (error) {
+    if (!isDiskFull(error) || !(await reserveOf(path).release())) throw error
+    await replaceFile(path, text)
+  }
+}
+
 export function createGuardedSwap<Facts>({
   clipsFolder,
   journalFolders,
+  newJournals,
   parseFacts,
   storeFacts,
   onRecovered,
 }: {
   clipsFolder: string
-  /** The first gets the new ones; an earlier start may have left some in the others. */
-  journalFolders: readonly [string, ...string[]]
+  journalFolders: readonly string[]
+  /** The one of them that lies on the drive of the clips now. It gets new journals. */
+  newJournals: () => string
   parseFacts: (stored: unknown, clip: string) => Facts
   /** May be called twice with the same facts. False when they could not be stored. */
   storeFacts: (clip: string, facts: Facts) => Promise<boolean>
   /** Hears of edits that only a later start has finished. */
   onRecovered: (clip: string) => Promise<void>
 }): GuardedSwap<Facts> {
-  const [journalFolder] = journalFolders
-  const reserve = createJournalReserve(journalFolder)
   /** The names of journals that somebody works on. */
   const taken = new Set<string>()
 
@@ -101,8 +112,8 @@ export function createGuardedSwap<Facts>({
   }
 
   // Paths are kept relative: the drive may have another letter at the next start.
-  function toStored(path: string) {
-    const besideJournal = pathInside(journalFolder, path)
+  function toStored(path: string, journalPath: string) {
+    const besideJournal = pathInside(dirname(journalPath), path)
     return besideJournal === undefined ? relative(clipsFolder, path) : join(HERE, besideJournal)
   }
 
@@ -150,7 +161,7 @@ export function createGuardedSwap<Facts>({
       return undoneBy(error)
     }
     const store = () => storeFacts(clip, swap.facts)
-    if (!(await store()) && !((await reserve.release()) && (await store())))
+    if (!(await store()) && !((await reserveOf(journalPath).release()) && (await store())))
       throw new Error(`the facts about ${clip} could not be stored`)
     await rm(journalPath, { force: true })
     return 'done'
@@ -183,15 +194,6 @@ export function createGuardedSwap<Facts>({
     console.log(`[media] an edit that was left half-way is ${outcome}: ${clip}`)
   }
 
-  async function writeJournal(path: string, text: string) {
-    try {
-      await replaceFile(path, text)
-    } catch (error) {
-      if (!isDiskFull(error) || !(await reserve.release())) throw error
-      await replaceFile(path, text)
-    }
-  }
-
   async function begin(swap: Swap<Facts>): Promise<SwapOutcome> {
     const { clip, next, original, facts } = swap
     const waiting = findJournal(clip)
@@ -200,13 +202,14 @@ export function createGuardedSwap<Facts>({
       await recoverOne(waiting).catch((error: unknown) => console.error('[media] an edit still waits', error))
       return 'undone'
     }
-    const journalPath = join(journalFolder, nameOf(clip))
+    const journalPath = join(newJournals(), nameOf(clip))
     try {
       await access(clip) // it may have been moved or deleted while the new file was made
       await flushFile(next)
-      await mkdir(journalFolder, { recursive: true })
+      await mkdir(dirname(journalPath), { recursive: true })
       if (original) await mkdir(dirname(original), { recursive: true })
-      const plan = { clip: toStored(clip), next: toStored(next), original: original && toStored(original), facts }
+      const stored = (path: string) => toStored(path, journalPath)
+      const plan = { clip: stored(clip), next: stored(next), original: original && stored(original), facts }
       await writeJournal(journalPath, JSON.stringify(plan))
     } catch (error) {
       console.warn('[media] an edit could not be begun', error)
@@ -230,7 +233,8 @@ export function createGuardedSwap<Facts>({
           console.error(`[media] the edit of ${path} could not be finished`, error),
         )
       const isDone = !journals.some((path) => existsSync(path))
-      if (isDone && taken.size === 0) await reserve.fill() // an edit that begins now may need the room
+      // An edit that begins now may need the room.
+      if (isDone && taken.size === 0) await createJournalReserve(newJournals()).fill()
       return isDone
     },
   }

@@ -23,7 +23,8 @@ type Consent = 'undecided' | 'enabled' | 'declined'
  * loading all the time.
  */
 const REST_PER_READ = 2
-const NO_EDIT = { ok: false, message: 'Only the desktop app has a library' } as const
+/** Only the desktop app has a library. */
+const NO_EDIT = { ok: false, message: 'clip not found' } as const
 
 const replaceIn = <Item extends { id: string }>(list: ShallowRef<readonly Item[]>, id: string, item: Item) => {
   list.value = list.value.map((each) => (each.id === id ? item : each))

@@ -1,7 +1,11 @@
 import { useI18n } from 'vue-i18n'
+import type { EditProblem } from '../../../../shared/records/library.ts'
 
-/** The host's refusals that players can understand, with their texts in `pages.captures.editProblems`. */
-const PROBLEMS: Readonly<Record<string, string>> = {
+/** Beside the host's own, one for what it could not store about a clip: it gives no reason then. */
+export type EditFailure = EditProblem | 'not stored'
+
+/** Those that players can understand, with their texts in `pages.captures.editProblems`. */
+const PROBLEMS: Readonly<Partial<Record<EditFailure, string>>> = {
   'clip not found': 'no-clip',
   'file unavailable': 'no-clip',
   'trim already in progress': 'being-edited',
@@ -16,14 +20,13 @@ const PROBLEMS: Readonly<Record<string, string>> = {
   'not stored': 'not-stored',
 }
 
-/** For what the host could not store about a clip. It gives no reason then. */
-export const NOT_STORED = { ok: false, message: 'not stored' }
+export const NOT_STORED = { ok: false, message: 'not stored' } as const
 
 /** Returns a function that says which edit has failed and, where the host has told, why. */
 export function useEditFailure() {
   const { t } = useI18n()
-  return (failure: string, { message = '' }: { message?: string } = {}) => {
-    const problem = PROBLEMS[message]
+  return (failure: string, { message }: { message?: EditFailure } = {}) => {
+    const problem = message && PROBLEMS[message]
     if (!problem) return t(failure)
     return t('pages.captures.editFailed', { what: t(failure), why: t(`pages.captures.editProblems.${problem}`) })
   }

@@ -8,7 +8,7 @@ import type { FileEdit, Progress, TrimRequest } from '../../editor/index.ts'
 import type { CloudCopies } from '../cloud/cloud-copies.ts'
 import type { Questions } from '../dialogs/questions.ts'
 import type { LocalCaptures } from '../disk/local-captures.ts'
-import { NOT_STORED, useEditFailure } from './edit-failure.ts'
+import { type EditFailure, NOT_STORED, useEditFailure } from './edit-failure.ts'
 import type { Viewer } from './viewer.ts'
 
 interface EditResult {
@@ -16,7 +16,7 @@ interface EditResult {
   /** The clip with the result. */
   clipId?: string
   /** Why there is none. */
-  message?: string
+  message?: EditFailure
 }
 
 interface Edit {
