@@ -1,10 +1,7 @@
-import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
+import { ALREADY_SENDING, type LibraryClip, type UploadResult } from '../../../shared/records/library.ts'
 import { getBridge } from '../../core/build.ts'
 import { watchPlayer } from '../../core/service/http.ts'
 import { isClip, type LibraryItem } from '../captures/items.ts'
-
-/** The host's message for a clip that is being sent already. */
-const ALREADY_SENDING = 'staging already in progress'
 
 const unreachable = (): UploadResult => ({ ok: false, status: 0 })
 

@@ -2,7 +2,14 @@ import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
 import { clipTypeOf } from '../../../shared/content-types.ts'
 import { defined } from '../../../shared/defined.ts'
-import type { LibraryClip, PostGame, ScreenshotRecord, UploadResult } from '../../../shared/records/library.ts'
+import {
+  ALREADY_SENDING,
+  FILE_NOT_FOUND,
+  type LibraryClip,
+  type PostGame,
+  type ScreenshotRecord,
+  type UploadResult,
+} from '../../../shared/records/library.ts'
 import type { OnSent } from '../../service/send-file.ts'
 import { failed, notSignedIn } from '../../service/service-api.ts'
 import type { LibraryCore } from '../library-core.ts'
@@ -98,7 +105,7 @@ export function createClipPosts(
   const send = (id: string) => transfers.run(id, MAX_CLOUD_BYTES, sendAhead, postKey(id))
 
   async function stage(id: string): Promise<UploadResult> {
-    if (staging.has(id)) return failed('staging already in progress')
+    if (staging.has(id)) return failed(ALREADY_SENDING)
     staging.add(id)
     return send(id).finally(() => staging.delete(id))
   }
@@ -142,14 +149,14 @@ export function createClipPosts(
   return {
     async uploadScreenshot(filePath, { caption, game, requestKey }) {
       const isSameAccount = ledger.watchAccount()
-      if (!(await access.isAllowed(filePath)) || !existsSync(filePath)) return failed('file not found')
+      if (!(await access.isAllowed(filePath)) || !existsSync(filePath)) return failed(FILE_NOT_FOUND)
       const screenshot = (await screenshots.list()).find((each) => each.filePath === filePath)
       if (!isSameAccount()) return notSignedIn()
       return posts.postScreenshot(filePath, { caption, requestKey, ...gameOfPost(screenshot?.game ?? '', game).game })
     },
     async uploadClip(filePath, texts) {
       const clip = clips.findByPath(filePath)
-      if (!clip) return failed('file not found')
+      if (!clip) return failed(FILE_NOT_FOUND)
       const isSameAccount = ledger.watchAccount()
       const name = basename(filePath)
       return transfers.run(

@@ -3,7 +3,12 @@ import { existsSync } from 'node:fs'
 import { rm, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
+import {
+  ALREADY_SENDING,
+  FILE_NOT_FOUND,
+  type LibraryClip,
+  type UploadResult,
+} from '../../../shared/records/library.ts'
 import { fingerprint } from '../../files/file-print.ts'
 import { isBeingWritten } from '../../files/open-writers.ts'
 import { stripAudio } from '../../media/clips/clip-jobs.ts'
@@ -117,7 +122,7 @@ export function createClipTransfers(
     for (;;) {
       const clip = clips.find(id)
       if (signal.aborted) throw new NotSent('aborted')
-      if (!clip) throw new NotSent('file not found')
+      if (!clip) throw new NotSent(FILE_NOT_FOUND)
       if (locks.isHeld(id)) await locks.ended(id)
       else if (isInTheMaking(clip.filePath)) await nextChange(signal)
       else return clip
@@ -165,7 +170,7 @@ export function createClipTransfers(
         return !now || versionOf(now) !== version
       }
       transfer.isOutdated = isOutdated
-      if (!(await access.isAllowed(filePath)) || !existsSync(filePath)) return failed('file not found')
+      if (!(await access.isAllowed(filePath)) || !existsSync(filePath)) return failed(FILE_NOT_FOUND)
       return await withSilentCopies(async (silentCopyOf) => {
         if (!muted) await checkSize(filePath, maxBytes)
         const file = muted ? await silentCopyOf(filePath) : filePath
@@ -180,8 +185,8 @@ export function createClipTransfers(
 
   return {
     async run(id, maxBytes, send, key = id) {
-      if (!clips.find(id)) return failed('file not found')
-      if (running.has(key)) return failed('staging already in progress')
+      if (!clips.find(id)) return failed(FILE_NOT_FOUND)
+      if (running.has(key)) return failed(ALREADY_SENDING)
       const player = session()
       try {
         for (;;) {

@@ -1,6 +1,12 @@
 import { existsSync } from 'node:fs'
 import { defined } from '../../../shared/defined.ts'
-import type { LibraryClip, ScreenshotRecord, UploadResult } from '../../../shared/records/library.ts'
+import {
+  ALREADY_SENDING,
+  FILE_NOT_FOUND,
+  type LibraryClip,
+  type ScreenshotRecord,
+  type UploadResult,
+} from '../../../shared/records/library.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { createTurns } from '../../../shared/turns.ts'
 import { hashFile } from '../../files/hash-file.ts'
@@ -69,7 +75,7 @@ export function createClipCloud(
 
   async function uploadOrReplace(id: string): Promise<UploadResult> {
     const found = clips.find(id)
-    if (!found) return failed('file not found')
+    if (!found) return failed(FILE_NOT_FOUND)
     const isSameAccount = ledger.watchAccount()
     const clip = linked(found)
     if (clip.cloudClipId && (await owed.isOwed(clip))) {
@@ -97,8 +103,8 @@ export function createClipCloud(
 
   async function settle(id: string): Promise<UploadResult> {
     const found = clips.find(id)
-    if (!found) return failed('file not found')
-    if (running.has(id)) return failed('staging already in progress')
+    if (!found) return failed(FILE_NOT_FOUND)
+    if (running.has(id)) return failed(ALREADY_SENDING)
     const clip = linked(found)
     const { cloudClipId } = clip
     const isCurrent = cloudClipId && !(await owed.isOwed(clip))

@@ -4,7 +4,7 @@ import { basename, isAbsolute } from 'node:path'
 import { contentTypeOf, uploadTypeOf } from '../../../shared/content-types.ts'
 import { defined } from '../../../shared/defined.ts'
 import { clampTitle } from '../../../shared/moments.ts'
-import type { ScreenshotRecord, UploadResult } from '../../../shared/records/library.ts'
+import { FILE_NOT_FOUND, type ScreenshotRecord, type UploadResult } from '../../../shared/records/library.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { fingerprint } from '../../files/file-print.ts'
 import { hashFile } from '../../files/hash-file.ts'
@@ -47,7 +47,7 @@ export function createFileUploads(
     const signal = session()
     const screenshot = await findScreenshot(id)
     const filePath = screenshot?.filePath ?? ''
-    if (!screenshot || !(await access.isAllowed(filePath)) || !existsSync(filePath)) return failed('file not found')
+    if (!screenshot || !(await access.isAllowed(filePath)) || !existsSync(filePath)) return failed(FILE_NOT_FOUND)
     const { capturedAt, game, title } = screenshot
     const isSameAccount = ledger.watchAccount()
     const before = fingerprint(filePath)
@@ -113,7 +113,7 @@ export function createFileUploads(
       const contentType = uploadTypeOf(filePath)
       if (!contentType || !isAbsolute(filePath)) return { ...failed('unsupported', 400), phase: 'presign' }
       const stats = await stat(filePath).catch(() => undefined)
-      if (!stats?.isFile()) return failed('file not found')
+      if (!stats?.isFile()) return failed(FILE_NOT_FOUND)
       if (picked.has(key)) return failed('already sending', 409)
       const abort = new AbortController()
       picked.set(key, abort)

@@ -1,4 +1,5 @@
 import { promiseTimeout } from '@vueuse/core'
+import { FILE_NOT_FOUND } from '../../../../shared/records/library.ts'
 import { getBridge } from '../../../core/build.ts'
 import { watchPlayer } from '../../../core/service/http.ts'
 
@@ -25,7 +26,7 @@ export async function saveStyledClip(
       .catch(() => ({ ok: false as const, status: 0, message: 'the program did not answer' }))
   let result = await upload()
   for (const delayMs of RETRY_DELAYS_MS) {
-    if (result.ok || FINAL_STATUSES.has(result.status) || result.message === 'file not found') break
+    if (result.ok || FINAL_STATUSES.has(result.status) || result.message === FILE_NOT_FOUND) break
     await promiseTimeout(delayMs)
     if (!isSamePlayer()) return onChange('off') // else the clip would go to somebody else's cloud
     result = await upload()
