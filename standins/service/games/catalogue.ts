@@ -27,6 +27,7 @@ const madeUp: readonly GameFacts[] = [
     source: 'STEAM',
     steamAppId: '9900102',
     picture: 'quorum-1',
+    cover: 'quorum-cover',
     developer: 'Second Vote',
     genres: ['Shooter', 'Competitive'],
     priceInCents: 0,
