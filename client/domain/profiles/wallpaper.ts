@@ -1,5 +1,5 @@
-import type { Profile } from '../../../domain/profiles/profile.ts'
-import { avatarFace } from '../../../widgets/avatar-face.ts'
+import { avatarFace } from '../../widgets/avatar-face.ts'
+import type { Profile } from './profile.ts'
 
 /**
  * The background of a profile without a banner: the squares of the player's generated face, in its colours or those of
