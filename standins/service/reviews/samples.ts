@@ -1,3 +1,4 @@
+import { clamp } from '../../../shared/clamp.ts'
 import { pick } from '../data/sample-random.ts'
 import { findGame } from '../games/catalogue.ts'
 import { idOf, samplePlayerIds } from '../people/samples.ts'
@@ -42,15 +43,30 @@ const shortOpinions = [
   'まあまあ',
   'I want my evening back, and then I want to spend it here again.',
 ]
-const reviewedGames = ['Hollow Reach', 'Dust Quorum', 'Emberwake', 'Saltmere', 'Gloamwood', 'Orbital Debt']
+
+const reviewsBy = (players: readonly string[], games: readonly string[]) =>
+  players.map((userId, index) => ({
+    userId,
+    game: games[index % games.length] ?? '',
+    rating: undefined,
+    comment: pick(shortOpinions, userId),
+  }))
 
 /** More reviews by other players, so that every game has some. */
-const others = samplePlayerIds.slice(-30).map((userId, index) => ({
-  userId,
-  game: reviewedGames[index % reviewedGames.length] ?? '',
-  rating: 2 + ((index * 7) % 4),
-  comment: pick(shortOpinions, userId),
-}))
+const others = reviewsBy(samplePlayerIds.slice(-30), [
+  'Hollow Reach',
+  'Dust Quorum',
+  'Emberwake',
+  'Saltmere',
+  'Gloamwood',
+  'Orbital Debt',
+])
+const olderOthers = reviewsBy(samplePlayerIds.slice(-46, -30), [
+  'Longnight',
+  'Pocket Derby',
+  'Driftline 88',
+  'Copper Harbor',
+])
 
 const written = (list: typeof samples) =>
   list.map(([author, game, rating, comment, playedOn]) => ({
@@ -61,14 +77,26 @@ const written = (list: typeof samples) =>
     playedOn,
   }))
 
-export const sampleReviews = (now: number): Review[] =>
-  [...written(samples), ...others, ...written(olderSamples)].map(({ game: name, ...review }, index) => {
-    const game = findGame(name)
-    return {
+/** The stars with which the reviews of a game come nearest to its score, which is out of 100. */
+function starsNear(score: number, earlier: readonly Review[]) {
+  const given = earlier.reduce((sum, { rating }) => sum + rating, 0)
+  return clamp(Math.round((score / 20) * (earlier.length + 1) - given), 1, 5)
+}
+
+export function sampleReviews(now: number): Review[] {
+  const reviews: Review[] = []
+  for (const { game: name, ...review } of [...written(samples), ...others, ...written(olderSamples), ...olderOthers]) {
+    const { externalGameId = '', hashtag, score = 0 } = findGame(name) ?? {}
+    const number = reviews.length + 1
+    const earlier = reviews.filter((each) => each.externalGameId === externalGameId)
+    reviews.push({
       ...review,
-      ratingId: `review-${index + 1}`,
-      slug: `${game?.hashtag}-${index + 1}`,
-      externalGameId: game?.externalGameId ?? '',
-      createdAt: new Date(now - (0.4 + index * 1.3) * DAY_MS).toISOString(),
-    }
-  })
+      rating: review.rating ?? starsNear(score, earlier),
+      ratingId: `review-${number}`,
+      slug: `${hashtag}-${number}`,
+      externalGameId,
+      createdAt: new Date(now - (0.4 + (number - 1) * 1.3) * DAY_MS).toISOString(),
+    })
+  }
+  return reviews
+}
