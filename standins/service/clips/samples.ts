@@ -11,7 +11,7 @@ const ownClips: readonly ClipSample[] = [
   ['quorum-1', 'Double through the market', 2],
   ['driftline-1', 'Third to first in one corner', 49, { pinned: true }],
   ['saltmere-1', 'Found the watcher’s isle', 73],
-  ['debt-2', 'Threading the ring at full burn', 96],
+  ['debt-3', 'Threading the ring at full burn', 96],
   ['emberwake-1', 'First try, no flask', 122],
   ['longnight-1', 'Night 19, wood for one more hour', 240],
   ['gloamwood-1', 'Who let the fire go out', 400, { render: true }],
@@ -21,7 +21,7 @@ const ownClips: readonly ClipSample[] = [
 const screenshots: readonly ClipSample[] = [
   ['saltmere-2', 'The bell at sunset', 4],
   ['reach-1', 'Corridor nine', 30],
-  ['longnight-1', 'Northern lights, minus 31', 241],
+  ['longnight-3', 'Northern lights, minus 31', 241],
 ]
 
 const received: readonly [film: string, title: string, hoursAgo: number, from: string][] = [

@@ -1,5 +1,5 @@
 interface WinCardSample {
-  picture: string
+  game: string
   eventCategory: string
   meta: Readonly<Record<string, unknown>>
 }
@@ -7,7 +7,7 @@ interface WinCardSample {
 /** Sample data from games, for events with their own card. */
 export const winCards: readonly WinCardSample[] = [
   {
-    picture: 'quorum-1',
+    game: 'quorum',
     eventCategory: 'MATCH_RESULT',
     meta: {
       result: 'VICTORY',
@@ -25,38 +25,38 @@ export const winCards: readonly WinCardSample[] = [
     },
   },
   {
-    picture: 'derby-1',
+    game: 'derby',
     eventCategory: 'BR_PLACEMENT',
     meta: { placement: 1, kills: 7, gameMode: 'Kitchen Royale', characterName: 'Teapot' },
   },
   {
-    picture: 'emberwake-2',
+    game: 'emberwake',
     eventCategory: 'BOSS_KILL',
     meta: { result: 'VICTORY', bossName: 'Orrun, the Ashen Stair', difficulty: 'Kindled', attempts: 41 },
   },
-  { picture: 'quorum-2', eventCategory: 'RANK_UP', meta: { rankBefore: 'Clerk I', rankAfter: 'Delegate III' } },
+  { game: 'quorum', eventCategory: 'RANK_UP', meta: { rankBefore: 'Clerk I', rankAfter: 'Delegate III' } },
   {
-    picture: 'reach-2',
+    game: 'reach',
     eventCategory: 'EXTRACTION_SURVIVAL',
     meta: { survived: true, kills: 3, gameMode: 'Deck Nine' },
   },
   {
-    picture: 'reach-1',
+    game: 'reach',
     eventCategory: 'MULTIKILL',
     meta: { multikillLabel: 'Quadra kill', multikillCount: 4, characterName: 'Welder' },
   },
   {
-    picture: 'saltmere-1',
+    game: 'saltmere',
     eventCategory: 'PROGRESSION',
     meta: { milestoneName: 'Ninth island', level: 27, characterName: 'Skipper' },
   },
   {
-    picture: 'derby-1',
+    game: 'derby',
     eventCategory: 'GOAL',
     meta: { teamScore: 3, opponentScore: 2, scorer: 'pipsqueak' },
   },
   {
-    picture: 'longnight-1',
+    game: 'longnight',
     eventCategory: 'MATCH_RESULT',
     meta: { result: 'VICTORY', kills: 2, score: 212, gameMode: 'Endless', rank: 'Night Warden' },
   },

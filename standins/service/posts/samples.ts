@@ -1,7 +1,7 @@
 import { CLIP_TAGS } from '../../../shared/clip-tags.ts'
 import { chance, pick, pickSome } from '../data/sample-random.ts'
 import { findGame } from '../games/catalogue.ts'
-import { gameNameOf, posterOfFilm, sampleFilms, sizeOfFilm } from '../media/sample-films.ts'
+import { gameNameOf, pictureOfFilm, posterOfFilm, sampleFilms, sizeOfFilm } from '../media/sample-films.ts'
 import { idOf, samplePlayerIds } from '../people/samples.ts'
 import type { Post, PostMedia } from './records.ts'
 import { scannedPosts } from './sample-scans.ts'
@@ -50,7 +50,7 @@ const firstPosts: readonly PostSample[] = [
   },
   {
     author: 'Tamsin',
-    film: 'quorum-1',
+    film: 'quorum-2',
     hours: 5,
     title: 'They pushed the market. I was the market.',
     likes: 820,
@@ -92,7 +92,7 @@ const firstPosts: readonly PostSample[] = [
   },
   {
     author: 'mirelle',
-    film: 'debt-2',
+    film: 'debt-3',
     hours: 30,
     title: 'Threading the ring at full burn',
     likes: 92,
@@ -102,7 +102,7 @@ const firstPosts: readonly PostSample[] = [
   },
   {
     author: 'pipsqueak',
-    film: 'derby-1',
+    film: 'derby-3',
     hours: 40,
     title: 'BEEP BEEP',
     caption: 'second place is a mindset #pocketderby',
@@ -145,7 +145,7 @@ const firstPosts: readonly PostSample[] = [
   },
   {
     author: 'rook-and-rye',
-    film: 'reach-2',
+    film: 'reach-3',
     hours: 130,
     title: 'She aims, I panic',
     likes: 18,
@@ -195,7 +195,15 @@ const sampleTags = (number: number) => CLIP_TAGS.filter((tag) => chance(tag, num
 
 const foundFriendly = (scannedAt: string) => ({ rating: 'FRIENDLY', labels: '', scannedAt }) as const
 
-const films = Object.keys(sampleFilms)
+const filmsOf = (game: string) => Object.keys(sampleFilms).filter((name) => name.startsWith(game))
+
+/** The games that players post about, in turn. Updates keep the titles of earlier posts, which only fit their games. */
+const gamesInTurn = `
+  reach reach quorum quorum saltmere saltmere driftline driftline emberwake emberwake longnight debt debt derby gloamwood
+  reach saltmere derby driftline
+`
+  .trim()
+  .split(/\s+/)
 const friends = [
   'mirelle',
   'okto_9',
@@ -212,11 +220,11 @@ const frequentAuthors = ['okto_9', 'Brandt', 'Tamsin', 'IlseVanDoorn', 'pipsquea
 
 function sampleMedia(number: number, main: string): PostMedia[] {
   const kind = chance('kind', number)
-  const game = main.split('-')[0] ?? ''
-  const related = films.filter((name) => name.startsWith(game) && name !== main)
-  if (kind < 0.14) return [picture(`${game}-1`)]
-  if (kind < 0.24) return [film(main), ...related.map(film), picture(`${game}-1`)].slice(0, 5)
-  return [film(main)]
+  const own = pictureOfFilm(main)
+  if (kind < 0.14) return [picture(own)]
+  if (kind >= 0.24) return [film(main)]
+  const others = filmsOf(main.split('-')[0] ?? '').filter((name) => name !== own && name === pictureOfFilm(name))
+  return [film(main), ...others.map((name, index) => (index === 0 ? film(name) : picture(name)))]
 }
 
 function sampleReactions(postId: string) {
@@ -228,17 +236,23 @@ function sampleReactions(postId: string) {
 
 /** Posts by many players over several weeks. They are all different, but the same at every start. */
 function moreSamples(now: number, nameId: typeof samplePostId): Post[] {
+  const postsAbout = new Map<string, number>()
   return Array.from({ length: MORE_POSTS }, (_, index) => {
     const number = firstPosts.length + 1 + index
     const postId = nameId(number)
     const createdAt = now - (3.3 + index * 2.1 + chance('time', number)) * HOUR_MS
     const at = new Date(createdAt).toISOString()
     const card = chance('card', number) < 0.1 ? winCards[index % winCards.length] : undefined
-    const main = card?.picture ?? films[index % films.length] ?? ''
+    const shown = card?.game ?? gamesInTurn[index % gamesInTurn.length] ?? ''
+    const earlier = postsAbout.get(shown) ?? 0
+    postsAbout.set(shown, earlier + 1)
+    const films = filmsOf(shown)
+    // Begins with the last film, as `firstPosts` show the others.
+    const main = films[(earlier + films.length - 1) % films.length] ?? ''
     const game = findGame(gameNameOf(main))
-    const round = Math.floor(index / films.length)
     const own = titles[game?.name ?? ''] ?? []
-    const title = chance('general', number) < 0.3 ? pick(anyGameTitles, number) : own[round % own.length]
+    const round = Math.floor(earlier / own.length) // in each, the titles come with other films
+    const title = chance('general', number) < 0.3 ? pick(anyGameTitles, number) : own[(earlier + round) % own.length]
     const caption = pick(captions, 'caption', number)
       .replaceAll('{game}', game?.hashtag ?? '')
       .replaceAll('{friend}', pick(friends, 'friend', number))
@@ -252,7 +266,7 @@ function moreSamples(now: number, nameId: typeof samplePostId): Post[] {
       scan: foundFriendly(at),
       title: card ? undefined : title,
       caption: chance('captioned', number) < 0.7 ? caption : undefined,
-      media: card ? [{ ...picture(main), isWinCard: true }] : sampleMedia(number, main),
+      media: card ? [{ ...picture(pictureOfFilm(main)), isWinCard: true }] : sampleMedia(number, main),
       gameId: game?.externalGameId,
       ...(card && { eventCategory: card.eventCategory, gameEventMeta: JSON.stringify(card.meta) }),
       viewCount: Object.keys(reactions).length * 17 + Math.floor(chance('views', number) * 90),
