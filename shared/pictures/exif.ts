@@ -5,17 +5,15 @@ const SHORT = 3
 /** How a photo is to be turned (1 to 8), as its notes in TIFF form tell it; 1 when they don't. */
 export function orientationIn(tiff: Uint8Array): number {
   const view = new DataView(tiff.buffer, tiff.byteOffset, tiff.byteLength)
-  try {
-    const isLittle = view.getUint16(0) === 0x4949
-    const first = view.getUint32(4, isLittle)
-    const count = view.getUint16(first, isLittle)
-    for (let entry = first + 2; entry < first + 2 + count * ENTRY_BYTES; entry += ENTRY_BYTES) {
-      if (view.getUint16(entry, isLittle) !== ORIENTATION) continue
-      const turn = view.getUint16(entry + 8, isLittle)
-      return turn >= 1 && turn <= 8 ? turn : 1
-    }
-  } catch {
-    // notes that are cut off say nothing
+  if (tiff.length < 8) return 1
+  const isLittle = view.getUint16(0) === 0x4949
+  const first = view.getUint32(4, isLittle)
+  if (first + 2 > tiff.length) return 1
+  const end = Math.min(tiff.length, first + 2 + view.getUint16(first, isLittle) * ENTRY_BYTES)
+  for (let entry = first + 2; entry + ENTRY_BYTES <= end; entry += ENTRY_BYTES) {
+    if (view.getUint16(entry, isLittle) !== ORIENTATION) continue
+    const turn = view.getUint16(entry + 8, isLittle)
+    return turn >= 1 && turn <= 8 ? turn : 1
   }
   return 1
 }

@@ -96,6 +96,13 @@ test('a photo that is drawn over and over again is none', () => {
   expect([drawn(2), drawn(200)]).toEqual([expect.objectContaining({ width: 64 }), undefined])
 })
 
+test('a photo with countless notes is none, as they take long to read', () => {
+  const note = Buffer.from([0xff, 0xfe, 0, 2])
+  const noted = (times: number) =>
+    readPicture(at(make('photo.jpg', '-frames:v', '1'), 2, Buffer.alloc(4 * times, note)))
+  expect([noted(20), noted(200_000)]).toEqual([expect.objectContaining({ width: 64 }), undefined])
+})
+
 const subtitles = join(folder, 'place.srt')
 writeFileSync(subtitles, `1\n00:00:00,000 --> 00:00:01,000\n${PLACE}`)
 

@@ -33,13 +33,18 @@ interface Found extends Pick<Picture, 'width' | 'height' | 'turn' | 'isMoving'> 
   parts: readonly Uint8Array[]
 }
 
-/** Far more than real pictures have. Each part takes much more memory than it has bytes. */
-const MOST_PARTS = 500_000
+/** Far more than real pictures have. Each part takes time, and much more memory than it has bytes. */
+const MOST_PARTS = 100_000
 /** A JPEG can be drawn over and over again, with a few bytes each time, which keeps browsers busy for minutes. */
 const MOST_SCANS = 50
 
-function keep(parts: Uint8Array[], part: Uint8Array) {
-  if (parts.push(part) > MOST_PARTS) throw new RangeError('too many parts')
+/** Returns what must be called at each part of a file, also at those that are left out. */
+function partCounter() {
+  let count = 0
+  return () => {
+    count += 1
+    if (count > MOST_PARTS) throw new RangeError('too many parts')
+  }
 }
 
 const KINDS = [
@@ -68,12 +73,13 @@ const EXIF = 'Exif\0\0'
 
 function readJpeg(file: Uint8Array): Found {
   const view = viewOf(file)
+  const countPart = partCounter()
   const parts: Uint8Array[] = []
   let [width, height, turn, scans] = [0, 0, 1, 0]
   let at = 2
   while (at + 4 <= file.length) {
-    const marker = view.getUint8(at + 1)
-    if (view.getUint8(at) !== 0xff || marker === 0xff) {
+    const marker = file[at + 1] ?? 0
+    if (file[at] !== 0xff || marker === 0xff) {
       at += 1 // programs may fill up with such bytes
       continue
     }
@@ -82,6 +88,7 @@ function readJpeg(file: Uint8Array): Found {
       at += 2 // these have no content
       continue
     }
+    countPart()
     const end = at + 2 + Math.max(2, view.getUint16(at + 2))
     if (marker === 0xe1 && latin(file, at + 4, EXIF.length) === EXIF && turn === 1)
       turn = orientationIn(file.subarray(at + 4 + EXIF.length, end))
@@ -89,13 +96,13 @@ function readJpeg(file: Uint8Array): Found {
       width = Math.max(width, view.getUint16(at + 7))
       height = Math.max(height, view.getUint16(at + 5))
     }
-    if (isPartOfPicture(marker, latin(file, at + 4, 12))) keep(parts, file.subarray(at, end))
+    if (isPartOfPicture(marker, latin(file, at + 4, 12))) parts.push(file.subarray(at, end))
     at = end
     if (marker !== 0xda) continue
     at = endOfScan(file, end)
     scans += 1
     if (scans > MOST_SCANS) throw new RangeError('too many scans')
-    keep(parts, file.subarray(end, at))
+    parts.push(file.subarray(end, at))
   }
   const note = turn > 1 ? [jpegNote(turn)] : []
   return {
@@ -117,7 +124,8 @@ function isPartOfPicture(marker: number, name: string) {
 
 /** Where the next marker stands that doesn't belong to the pixels. */
 function endOfScan(file: Uint8Array, start: number): number {
-  for (let at = file.indexOf(0xff, start); at >= 0 && at + 1 < file.length; at = file.indexOf(0xff, at + 1)) {
+  for (let at = start; at + 1 < file.length; at++) {
+    if (file[at] !== 0xff) continue
     const next = file[at + 1] ?? 0
     const isWithin = next === 0 || next === 0xff || (next >= 0xd0 && next <= 0xd7)
     if (!isWithin) return at
@@ -138,12 +146,14 @@ const PNG_PARTS = /^([A-Z].{3}|tRNS|gAMA|cHRM|sRGB|iCCP|sBIT|cICP|mDCV|cLLI|bKGD
 
 function readPng(file: Uint8Array): Found {
   const view = viewOf(file)
+  const countPart = partCounter()
   const parts = [file.subarray(0, 8)]
   let [width, height, turn, isMoving] = [0, 0, 1, false]
   for (let at = 8; at + 12 <= file.length;) {
+    countPart()
     const end = at + 12 + view.getUint32(at)
     const type = latin(file, at + 4, 4)
-    if (PNG_PARTS.test(type)) keep(parts, file.subarray(at, end))
+    if (PNG_PARTS.test(type)) parts.push(file.subarray(at, end))
     if (type === 'IHDR')
       [width, height] = [Math.max(width, view.getUint32(at + 8)), Math.max(height, view.getUint32(at + 12))]
     if (type === 'eXIf') {
@@ -188,12 +198,14 @@ function readGif(file: Uint8Array): Found {
     while (view.getUint8(at) !== 0) at += 1 + view.getUint8(at)
     return at + 1
   }
+  const countPart = partCounter()
   let at = 13 + tableBytes(view.getUint8(10))
   const parts = [file.subarray(0, at)]
   let [width, height, frames] = [view.getUint16(6, true), view.getUint16(8, true), 0]
   while (at < file.length && file[at] !== 0x3b) {
     const isFrame = file[at] === 0x2c
     if (!isFrame && file[at] !== 0x21) break // what follows can't be shown
+    countPart()
     const start = at
     if (isFrame) {
       // Browsers make room for frames that reach beyond the picture.
@@ -208,7 +220,7 @@ function readGif(file: Uint8Array): Found {
     }
     const isControl = file[start + 1] === 0xf9
     const isLoops = file[start + 1] === 0xff && GIF_LOOPS.test(latin(file, start + 3, 11))
-    if (isFrame || isControl || isLoops) keep(parts, file.subarray(start, at))
+    if (isFrame || isControl || isLoops) parts.push(file.subarray(start, at))
   }
   return { width, height, turn: 1, isMoving: frames > 1, parts: [...parts, Uint8Array.of(0x3b)] }
 }
@@ -218,9 +230,11 @@ const [HAS_EXIF, HAS_XMP] = [0x08, 0x04]
 
 function readWebp(file: Uint8Array): Found {
   const view = viewOf(file)
+  const countPart = partCounter()
   const parts: Uint8Array[] = []
   let turn = 1
   for (let at = 12; at + 8 <= file.length;) {
+    countPart()
     const type = latin(file, at, 4)
     const size = view.getUint32(at + 4, true)
     const end = at + 8 + size + (size % 2)
@@ -228,7 +242,7 @@ function readWebp(file: Uint8Array): Found {
       const content = file.subarray(at + 8, at + 8 + size)
       turn = orientationIn(latin(content, 0, EXIF.length) === EXIF ? content.subarray(EXIF.length) : content)
     }
-    if (WEBP_PARTS.test(type)) keep(parts, file.slice(at, end))
+    if (WEBP_PARTS.test(type)) parts.push(file.slice(at, end))
     at = end
   }
   const [first] = parts

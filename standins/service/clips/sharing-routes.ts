@@ -13,7 +13,7 @@ const MAX_RECIPIENTS = 10
 
 /** Sends clips to friends, and shows them to everybody who has the link. */
 export function clipSharingRoutes(service: Service): Route[] {
-  const { clips, creators, people, follows, notifications, now } = service
+  const { clips, creators, files, people, follows, notifications, now } = service
 
   function deliver(player: Player, clip: CloudClip, userId: string) {
     const { postId, shareToken, uploadId, copy: _copy, ...shared } = clip
@@ -38,11 +38,15 @@ export function clipSharingRoutes(service: Service): Route[] {
   }
 
   /** Undefined for a clip that can't be read, or is too large for others. */
-  const sharedCopyOf = (clip: CloudClip) =>
-    clipForOthers(service, clip).catch((error: unknown) => {
+  async function sharedCopyOf(clip: CloudClip) {
+    const shown = await clipForOthers(service, clip).catch((error: unknown) => {
       if (error instanceof Refusal) return undefined
       throw error
     })
+    if (!shown || shown.file === clip.file) return shown
+    const sizeBytes = (await files.sizeOf(shown.file)) ?? clip.sizeBytes
+    return { ...shown, sizeBytes, contentHash: await files.hashOf(shown.file) }
+  }
 
   async function share(player: Player, clip: CloudClip, recipientIds: readonly string[]) {
     const result = { delivered: [] as string[], alreadyHeld: [] as string[], ineligible: [] as string[] }

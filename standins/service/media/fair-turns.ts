@@ -3,7 +3,7 @@
  * take turns. So somebody with many jobs doesn't keep others waiting.
  */
 export interface FairTurns {
-  /** The work must not call `take` and wait for it, or both could wait forever. */
+  /** The work must not wait for another turn of the same kind, or both could wait forever. */
   take<Answer>(playerId: string, work: () => Promise<Answer>): Promise<Answer>
 }
 
@@ -14,6 +14,8 @@ const JOBS_AT_ONCE = 2
 export type MediaTurns = ReturnType<typeof createMediaTurns>
 export const createMediaTurns = () => ({
   pictures: createFairTurns(JOBS_AT_ONCE),
+  /** For reading stored pictures as a whole. That work may wait for a turn of `pictures`. */
+  readings: createFairTurns(JOBS_AT_ONCE),
   films: createFairTurns(JOBS_AT_ONCE),
   /** For filmstrips, and for parts of films that are as short and small as most clips. */
   cuts: createFairTurns(JOBS_AT_ONCE),

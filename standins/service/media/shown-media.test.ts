@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -222,6 +222,15 @@ test('a film that was sent as a photo is checked as a photo', async () => {
   const files = { pathOf: () => join(folder, 'film.mp4') } as Partial<Files> as Files
   const shownMedia = createShownMedia({ files, tool: createMediaTool(), turns: createMediaTurns() })
   await expect(shownMedia.copyOf('a', 'uploads/photo.heic')).rejects.toMatchObject({ code: 'UNSUPPORTED' })
+})
+
+test('a huge file is refused before it is read', async () => {
+  const path = join(folder, 'huge.jpg')
+  writeFileSync(path, '')
+  truncateSync(path, 51 * 2 ** 20)
+  const files = { pathOf: () => path } as Partial<Files> as Files
+  const shownMedia = createShownMedia({ files, tool: createMediaTool(), turns: createMediaTurns() })
+  await expect(shownMedia.copyOf('a', 'uploads/huge.jpg')).rejects.toMatchObject({ code: 'TOO_LARGE' })
 })
 
 test.each([

@@ -50,6 +50,9 @@ interface ShownPicture {
   height: number
 }
 
+/** Larger ones are not read, as this keeps everybody waiting. Photos with 100 million pixels are smaller. */
+const MOST_PICTURE_BYTES = 50 * 2 ** 20
+
 /** Limits all frames of an animation together, because a thousand more frames may take only a few bytes. */
 const MOST_MOVING_PIXELS = 1_000_000_000
 
@@ -152,7 +155,9 @@ export function createShownMedia({
   }
 
   async function copyPicture(playerId: string, file: string) {
-    const content = await readFile(files.pathOf(file))
+    const path = files.pathOf(file)
+    if ((await stat(path)).size > MOST_PICTURE_BYTES) throw tooLarge()
+    const content = await readFile(path)
     const shown = await picture(playerId, content)
     if (Buffer.compare(content, shown.content) === 0) return file
     const copy = nameOfCopy(file, shown.ending)
@@ -202,7 +207,8 @@ export function createShownMedia({
   }
 
   function makeCopy(playerId: string, file: string) {
-    if (contentTypeOf(file).startsWith('image/')) return copyPicture(playerId, file)
+    if (contentTypeOf(file).startsWith('image/'))
+      return turns.readings.take(playerId, () => copyPicture(playerId, file))
     return turns.films.take(playerId, () => copyFilm(file))
   }
   const copying = createSharedTasks<string>()
