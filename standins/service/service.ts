@@ -25,6 +25,12 @@ import { pagePolicy } from './site/page-policy.ts'
 import { createSoundMaker } from './style-assets/made-sounds.ts'
 import { allRoutes, createTopics, type Service } from './topics.ts'
 
+/**
+ * How long a connection may wait for its next request. Callers give it up just before, but a busy one is late: it would
+ * send on a connection that is being closed.
+ */
+const IDLE_MS = 60_000
+
 export interface ServiceOptions {
   /** 0 takes any free port. */
   port?: number
@@ -60,7 +66,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
   const folder = options.dataFolder ?? join(PROJECT, '.cache', 'service')
 
   let answer: (request: IncomingMessage, response: ServerResponse) => void = refuseEarly
-  const server = createServer((request, response) => answer(request, response))
+  const server = createServer({ keepAliveTimeout: IDLE_MS }, (request, response) => answer(request, response))
   await new Promise<void>((done, fail) => server.once('error', fail).listen(port, host, done))
   const { port: takenPort } = server.address() as AddressInfo
   const url = `http://127.0.0.1:${takenPort}`
@@ -134,6 +140,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
       refuseSilenced: service.sanctions.refuseSilenced,
     },
     now,
+    workPath: () => files.workPath('.form'),
   })
   const origins = [url, url.replace('127.0.0.1', 'localhost'), DESKTOP_ORIGIN, ...service.settings.siteOrigins]
   const policy = pagePolicy(origins)

@@ -17,6 +17,7 @@ import type { CloudClip } from './records.ts'
 import { clipView } from './views.ts'
 
 const MAX_MANIFEST_BYTES = 256_000
+const MAX_DETAILS = 20_000
 
 const hash = z.string().regex(/^[0-9a-f]{64}$/)
 const size = z.number().int().positive()
@@ -35,7 +36,12 @@ const announcement = z.object({
   render: z.boolean().optional(),
   companions: z
     .array(
-      z.object({ kind: z.string(), sizeBytes: size, contentHash: hash.optional(), details: z.string().optional() }),
+      z.object({
+        kind: z.string().max(40),
+        sizeBytes: size,
+        contentHash: hash.optional(),
+        details: z.string().max(MAX_DETAILS).optional(),
+      }),
     )
     .max(4)
     .optional(),

@@ -11,11 +11,12 @@ const names = [
   'GET /api/posts/newest',
 ]
 const routes = names.map((name) => route(name, { access: 'anyone' }, () => undefined))
+const workPath = () => expect.unreachable()
 const gate = { checkToken: () => expect.unreachable(), playerOf: () => undefined, refuseSilenced: () => {} }
 
 test('an id in a link may be written in capitals', () => {
   const id = '0c9f2a54-7d0e-4f5b-9a59-1f6f0f0b6a11'
-  const router = createRouter({ routes, gate, now: Date.now })
+  const router = createRouter({ routes, gate, now: Date.now, workPath })
   const named = (name: string) => router.find('GET', `/api/posts/${name}`)?.params
   expect([named(id.toUpperCase()), named('Clip-A')]).toEqual([{ postId: id }, { postId: 'Clip-A' }])
 })
@@ -29,6 +30,6 @@ test.each([
   ['/feed', 'GET /:path*'],
 ])('%s is answered by %s, whichever was declared first', (path, name) => {
   for (const order of [routes, routes.toReversed()]) {
-    expect(createRouter({ routes: order, gate, now: Date.now }).find('GET', path)?.found.name).toBe(name)
+    expect(createRouter({ routes: order, gate, now: Date.now, workPath }).find('GET', path)?.found.name).toBe(name)
   }
 })

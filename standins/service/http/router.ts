@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { z } from 'zod'
 import type { Answer, Body, CallName, Form, PathNames, Query } from '../../../shared/service/calls.ts'
@@ -170,10 +171,13 @@ export function createRouter({
   routes,
   gate,
   now,
+  workPath,
 }: {
   routes: readonly Route[]
   gate: Gate
   now: () => number
+  /** A new path for a form, which is deleted when it is answered. */
+  workPath: () => string
 }): Router {
   // The most specific routes come first, so that the order in which they are declared doesn't matter.
   const inOrder = routes.toSorted((a, b) => opennessOf(a).localeCompare(opennessOf(b)))
@@ -221,11 +225,11 @@ export function createRouter({
     recentCalls.set(key, [...calls, now()])
   }
 
-  /** Reads a form. As it stays in memory until it is answered, each player can only have one at a time. */
-  function formInTurn({ request, response }: Exchange, playerId: string) {
+  /** Reads a form. As it needs room until it is answered, each player can only have one at a time. */
+  function formInTurn({ request, response }: Exchange, playerId: string, formPath: string) {
     return new Promise<FormData>((resolve) => {
       void forms.take(playerId, async () => {
-        resolve(readForm(request))
+        resolve(readForm(request, formPath))
         if (!response.closed) await new Promise<void>((done) => response.once('close', () => done()))
       })
     })
@@ -238,16 +242,18 @@ export function createRouter({
     const { body: schema } = found.options
     const given = schema && (await readJson(request))
     exchange.onBody?.(given)
-    const result = await found.handle({
-      params,
-      query: url.searchParams,
-      body: schema && checkBody(schema, given),
-      account,
-      player,
-      request,
-      response,
-      form: () => (player ? formInTurn(exchange, player.userId) : readForm(request)),
-    })
+    let formPath: string | undefined
+    function form() {
+      formPath = workPath()
+      return player ? formInTurn(exchange, player.userId, formPath) : readForm(request, formPath)
+    }
+    const call = { params, query: url.searchParams, account, player, request, response, form }
+    let result: unknown
+    try {
+      result = await found.handle({ ...call, body: schema && checkBody(schema, given) })
+    } finally {
+      if (formPath) await rm(formPath, { force: true })
+    }
     if (result === HANDLED) return
     drain(request)
     if (result instanceof Reply) sendJson(response, result.status, result.body)

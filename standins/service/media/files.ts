@@ -1,6 +1,6 @@
 import { createHash, createHmac, randomBytes, randomUUID, timingSafeEqual } from 'node:crypto'
 import { createReadStream, createWriteStream, existsSync, readFileSync, statSync } from 'node:fs'
-import { readdir, rm, stat } from 'node:fs/promises'
+import { readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, extname, join, resolve, sep } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -145,11 +145,7 @@ export function createFiles({ folder, url, now, whenMade, recordsWritten }: File
       await pipeline(createReadStream(pathOf(file)), hash)
       return hash.digest('hex')
     },
-    async save(file, content) {
-      const path = pathOf(file)
-      makeFolder(dirname(path))
-      writeWhole(path, content)
-    },
+    save: (file, content) => files.make(file, (work) => writeFile(work, content, { flush: true })),
     remove: (...names) => files.removeUnused(names, () => false),
     async removeUnused(names, isUsed) {
       const gone = names.flatMap((name) => (name && !isSample(name) ? name : []))

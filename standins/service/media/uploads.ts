@@ -1,6 +1,9 @@
 import { randomUUID } from 'node:crypto'
+import { createWriteStream } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
 import { contentTypeOf, PLAIN_BYTES, uploadEndingOf } from '../../../shared/content-types.ts'
 import { messageOf } from '../../../shared/message-of.ts'
 import { createTurns } from '../../../shared/turns.ts'
@@ -11,7 +14,7 @@ import { Refusal, forbidden, notFound } from '../http/refusal.ts'
 import type { Player } from '../people/records.ts'
 import type { Posts } from '../posts/posts.ts'
 import type { PostMedia } from '../posts/records.ts'
-import { checkStart } from './check-start.ts'
+import { checkStart, START_BYTES } from './check-start.ts'
 import type { Files } from './files.ts'
 import type { Companion, Upload } from './records.ts'
 import type { ShownMedia } from './shown-media.ts'
@@ -25,6 +28,8 @@ const POSTER_PIXELS = 1920 * 1080
 
 const ADDRESS_MS = 15 * 60_000
 const UPLOAD_MS = 60 * 60_000
+/** Of one player. When more are announced, the oldest are forgotten. */
+const MOST_OPEN_UPLOADS = 100
 
 /** The answer if the announced file was uploaded before. */
 export const NOTHING_TO_SEND = {
@@ -106,6 +111,13 @@ export function createUploads({ store, files, clips, posts, storageBytes, shownM
       throw new Refusal(507, 'STORAGE_FULL', 'Your storage is full')
   }
 
+  function forgetOldest(player: Player) {
+    const forgotten = uploads.filter(({ ownerId }) => ownerId === player.userId).slice(0, -MOST_OPEN_UPLOADS)
+    if (forgotten.length === 0) return
+    uploads.remove((upload) => forgotten.includes(upload))
+    discardSoon(...forgotten)
+  }
+
   function announce(
     player: Player,
     { purpose, filename, companions = [], posterSizeBytes = 0, ...announced }: Announcement,
@@ -129,6 +141,7 @@ export function createUploads({ store, files, clips, posts, storageBytes, shownM
       companions: companions.map((companion, index) => ({ ...companion, file: `${base}-companion-${index}.mp4` })),
       expiresAt: new Date(now() + UPLOAD_MS).toISOString(),
     })
+    forgetOldest(player)
     const address = (file: string, type: string, size: number) => files.uploadAddress(file, type, size, urlExpiresAt)
     return {
       alreadyInLibrary: undefined,
@@ -214,21 +227,18 @@ export function createUploads({ store, files, clips, posts, storageBytes, shownM
     { folder = `uploads/${userId}`, ...wanted }: Keeping = {},
   ) {
     const { ending, content } = await shownMedia.picture(userId, await upload.bytes(), wanted)
-    return keep(content, folder, ending)
+    const file = `${folder}/${randomUUID()}${ending}`
+    await files.save(file, content)
+    return file
   }
 
   /** Stores a film that was sent with a form. Others may only see what `shownMedia` makes of it. */
   async function keepFilm({ userId }: Player, upload: File) {
     const ending = endingOf(upload.type, upload.name)
     if (!ending) throw new Refusal(415, 'UNSUPPORTED', 'This is not a video')
-    const content = await upload.bytes()
-    checkStart(content)
-    return keep(content, `uploads/${userId}`, ending)
-  }
-
-  async function keep(content: Uint8Array, folder: string, ending: string) {
-    const file = `${folder}/${randomUUID()}${ending}`
-    await files.save(file, content)
+    checkStart(await upload.slice(0, START_BYTES).bytes())
+    const file = `uploads/${userId}/${randomUUID()}${ending}`
+    await files.make(file, (work) => pipeline(Readable.fromWeb(upload.stream() as never), createWriteStream(work)))
     return file
   }
 
