@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { assetIdSchema, buildElementSchema, soundRefSchema } from './pack.ts'
+import { assetIdSchema, buildElementSchema, soundRefSchema, textOf } from './pack.ts'
 import { SCENE_MAX_SEC, SOUND_PLAY_MAX_SEC } from './planning.ts'
 
 /** What the program asks of the service for one clip: films of everything that moves, and the sounds to play. */
@@ -8,6 +8,8 @@ const seconds = z.number().min(0)
 const side = z.int().min(2).max(7680)
 /** Names of games and players may be longer than the tokens that they stand for. */
 const WRITTEN_TEXT_MAX = 8000
+/** Each frame writes all texts anew. Two minutes of 24 texts that fill their fields take 35 million letters. */
+const MOST_WRITTEN_LETTERS = 50_000_000
 
 export const sceneElementSchema = buildElementSchema(
   { assetId: assetIdSchema },
@@ -21,17 +23,22 @@ export const sceneElementSchema = buildElementSchema(
   WRITTEN_TEXT_MAX,
 )
 
-const overlay = z.object({
-  overlayIndex: z.int().min(0),
-  startSec: seconds,
-  elements: z.array(sceneElementSchema).min(1).max(24),
-  frame: z.object({
-    width: side,
-    height: side,
-    fps: z.number().positive().max(240),
-    durationInFrames: z.int().positive(),
-  }),
-})
+const overlay = z
+  .object({
+    overlayIndex: z.int().min(0),
+    startSec: seconds,
+    elements: z.array(sceneElementSchema).min(1).max(24),
+    frame: z.object({
+      width: side,
+      height: side,
+      fps: z.number().positive().max(240),
+      durationInFrames: z.int().positive(),
+    }),
+  })
+  .refine(({ elements, frame }) => {
+    const letters = elements.reduce((sum, element) => sum + (textOf(element)?.content.length ?? 0), 0)
+    return letters * frame.durationInFrames <= MOST_WRITTEN_LETTERS
+  }, 'The texts are too long for so many frames')
 
 export const renderJobRequestSchema = z.object({
   clipBasename: z.string().min(1).max(255),

@@ -26,6 +26,7 @@ async function loadPicture({ id, data }) {
   const loadedFonts = new Set()
   let pictures = []
   let frames = []
+  let markups = {}
 
   async function loadFont({ family, weight, data }) {
     const name = `${family} ${weight}`
@@ -38,17 +39,19 @@ async function loadPicture({ id, data }) {
     )
   }
 
-  function nodeFor({ key, markup }) {
-    const known = nodes.get(key) ?? { element: document.createElement('div'), markup: '' }
-    if (known.markup !== markup) known.element.innerHTML = known.markup = markup
-    nodes.set(key, known)
-    return known.element
+  function nodeFor(key) {
+    const known = nodes.get(key)
+    if (known) return known
+    const element = document.createElement('div')
+    element.innerHTML = markups[key]
+    nodes.set(key, element)
+    return element
   }
 
   async function show(frame) {
-    const elements = frame.map((drawn) => {
-      const element = nodeFor(drawn)
-      element.style.cssText = drawn.style
+    const elements = frame.map(({ key, style }) => {
+      const element = nodeFor(key)
+      element.style.cssText = style
       return element
     })
     const isSame =
@@ -91,8 +94,9 @@ async function loadPicture({ id, data }) {
       pictures = loaded.map(([, address]) => address)
       return Object.fromEntries(loaded)
     },
-    async takeFrames(given, width, height, shadow) {
-      frames = given
+    async takeFrames(givenFrames, givenMarkups, width, height, shadow) {
+      frames = givenFrames
+      markups = givenMarkups
       nodes.clear()
       stage.style.cssText = `position:absolute;left:0;top:0;width:${width}px;height:${height}px`
       return drawnPart(width, height, shadow)

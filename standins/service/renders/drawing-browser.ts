@@ -14,6 +14,9 @@ export interface FontFile {
   data: string
 }
 
+/** An element on one frame. Its markup stays the same on all of them. */
+export type PlacedElement = Pick<DrawnElement, 'key' | 'style'>
+
 type Part = Omit<Protocol.Page.Viewport, 'scale'>
 
 /** A page for drawing, without a window and without access to the network. */
@@ -23,9 +26,13 @@ export interface DrawingPage {
     fonts: readonly FontFile[],
     pictures: readonly { id: string; data: string }[],
   ): Promise<Record<string, string>>
-  /** Loads the frames of a video, and returns the part of them in which anything is drawn. */
+  /**
+   * Loads the frames of a video and the markup of its elements by their keys. Returns the part of the frames in which
+   * anything is drawn.
+   */
   takeFrames(
-    frames: readonly (readonly DrawnElement[])[],
+    frames: readonly (readonly PlacedElement[])[],
+    markups: Readonly<Record<string, string>>,
     size: { width: number; height: number; shadow: number },
   ): Promise<Part>
   /** A part of one frame as a PNG file. */
@@ -103,9 +110,9 @@ async function openPage({ devtools }: BrowserProcess): Promise<DrawingPage> {
 
   return {
     loadAssets: async (fonts, pictures) => (await call('loadAssets', fonts, pictures)) as Record<string, string>,
-    async takeFrames(frames, { width, height, shadow }) {
+    async takeFrames(frames, markups, { width, height, shadow }) {
       await session.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false })
-      return (await call('takeFrames', frames, width, height, shadow)) as Part
+      return (await call('takeFrames', frames, markups, width, height, shadow)) as Part
     },
     async capture(index, part) {
       await call('showFrame', index)

@@ -1,19 +1,15 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { setImmediate as otherWork } from 'node:timers/promises'
-import {
-  type DrawnElement,
-  drawFrame,
-  type PackSceneProps,
-  unitSize,
-} from '../../../shared/style-packs/drawing/scene.ts'
+import { drawFrame, type PackSceneProps, unitSize } from '../../../shared/style-packs/drawing/scene.ts'
 import type { FrameTiming } from '../../../shared/style-packs/planning.ts'
 import type { MediaTool } from '../media/media-tool.ts'
-import type { DrawingPage } from './drawing-browser.ts'
+import type { DrawingPage, PlacedElement } from './drawing-browser.ts'
 
 /** How far the shadow of an element can reach, in units. */
 const SHADOW_REACH_UNITS = 32
-const FRAMES_AT_A_TIME = 100
+/** How long the drawing of frames may keep the service's other work waiting. */
+const LONGEST_WORK_MS = 20
 const MOST_REPEATS = 30
 const SHORTEST_PIECE_SEC = 0.5
 
@@ -31,19 +27,27 @@ interface Piece {
 
 /** Draws all frames. If one looks like the frame before, that is only shown longer. */
 async function drawShots(scene: PackSceneProps) {
-  const frames: DrawnElement[][] = []
+  const frames: PlacedElement[][] = []
+  const markups: Record<string, string> = {}
   const shots: Shot[] = []
   let last = ''
+  let pausedAt = performance.now()
   for (let frame = 0; frame < scene.durationInFrames; frame++) {
-    if (frame % FRAMES_AT_A_TIME === 0) await otherWork()
-    const drawn = drawFrame(scene, frame)
+    if (performance.now() - pausedAt > LONGEST_WORK_MS) {
+      await otherWork()
+      pausedAt = performance.now()
+    }
+    const drawn = drawFrame(scene, frame).map(({ key, style, markup }) => {
+      markups[key] = markup
+      return { key, style }
+    })
     const look = JSON.stringify(drawn)
     const shot = shots.at(-1)
     if (shot && look === last) shot.count++
     else shots.push({ picture: frames.push(drawn) - 1, count: 1 })
     last = look
   }
-  return { frames, shots }
+  return { frames, markups, shots }
 }
 
 /**
@@ -82,8 +86,8 @@ export async function makeOverlayFilm(
   { page, tool, folder, file }: { page: DrawingPage; tool: MediaTool; folder: string; file: string },
 ): Promise<void> {
   const { width, height, fps } = scene
-  const { frames, shots } = await drawShots(scene)
-  const part = await page.takeFrames(frames, { width, height, shadow: SHADOW_REACH_UNITS * unitSize(scene) })
+  const { frames, markups, shots } = await drawShots(scene)
+  const part = await page.takeFrames(frames, markups, { width, height, shadow: SHADOW_REACH_UNITS * unitSize(scene) })
   const isEmpty = part.width <= 0 || part.height <= 0
   const seen = isEmpty ? { x: 0, y: 0, width: 2, height: 2 } : part
 

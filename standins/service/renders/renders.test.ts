@@ -121,13 +121,17 @@ test("no player waits for another player's renders", async () => {
   expect(await later.json()).toMatchObject({ status: 'QUEUED' })
 })
 
-test("only its player can see a job, and videos can't last for hours", async () => {
+test("only its player can see a job, and videos can't last for hours or show whole books", async () => {
   const stranger = await signInAs(service.url, 'email|player-brandt')
   const { jobIds } = await read<RenderJobAnswer>(
     await callAs(service.url, 'POST /api/render-jobs', player, requestOf()),
   )
   expect((await callAs(service.url, `GET /api/jobs/${jobIds[0]}`, stranger)).status).toBe(404)
   expect((await callAs(service.url, 'POST /api/render-jobs', player, requestOf(30 * 3600))).status).toBe(400)
+  const book = requestOf(3600)
+  for (const element of book.overlays[0]!.elements) if ('text' in element) element.text!.content = 'x'.repeat(8000)
+  book.overlays[0]!.elements.push(book.overlays[0]!.elements[0]!)
+  expect((await callAs(service.url, 'POST /api/render-jobs', player, book)).status).toBe(400)
 })
 
 test("an assistant's order is planned by the player's computer, started, and taken over once", async () => {

@@ -35,6 +35,8 @@ interface RendersOptions {
 
 const DAY_MS = 24 * 3_600_000
 const FILM_DAYS = 7
+/** Of one player. They are stored with all their texts. */
+const MOST_QUEUED = 500
 const BROWSER_IDLE_MS = 30_000
 /** Each drawing has its own browser. */
 const DRAWN_AT_ONCE = 3
@@ -79,6 +81,8 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
   async function enqueue(player: Player, { clipBasename, overlays }: RenderJobRequest): Promise<RenderJob[]> {
     if (overlays.some(({ frame }) => frame.durationInFrames > (SCENE_MAX_SEC + 1) * frame.fps))
       throw new Refusal(400, 'TOO_LONG', `An overlay takes ${SCENE_MAX_SEC} seconds at most`)
+    if (jobs.filter(({ ownerId, status }) => ownerId === player.userId && status === 'QUEUED').length > MOST_QUEUED)
+      throw new Refusal(429, 'TOO_MANY_REQUESTS', 'Too many overlays are waiting, try again later')
     await forgetOld()
     const requested: RenderJob[] = []
     for (const { overlayIndex, startSec, frame, elements } of overlays) {
