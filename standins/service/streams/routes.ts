@@ -9,6 +9,8 @@ import type { StreamMoment, StreamSession } from './records.ts'
 import { sampleStreamSessions } from './samples.ts'
 
 const WEEK_MS = 7 * 24 * 3600_000
+/** What the moments of all streams of a player may take together, as JSON. That is enough for 30,000 of them. */
+const MOST_MOMENT_LETTERS = 10_000_000
 const NO_ARCHIVE = { videoId: undefined, createdAt: undefined, durationSec: undefined }
 
 const newSession = z.object({
@@ -41,6 +43,13 @@ const sentMoments = z.object({
 })
 const socialMoments = z.object({ moments: z.array(sentMoment.extend({ source: z.literal('SOCIAL') })) })
 
+const measured = new WeakMap<StreamMoment, number>()
+function lettersOf(moment: StreamMoment) {
+  const letters = measured.get(moment) ?? JSON.stringify(moment).length
+  measured.set(moment, letters)
+  return letters
+}
+
 export function streamRoutes({ store }: Service): Route[] {
   const sessions = store.table<StreamSession>('stream-sessions', ({ sessionId }) => sessionId, sampleStreamSessions)
 
@@ -50,11 +59,25 @@ export function streamRoutes({ store }: Service): Route[] {
     return session
   }
 
-  /** If a moment is sent again, it replaces the first version. */
+  /**
+   * If a moment is sent again, it replaces the first version. Those for which there is no room are not refused, because
+   * the player's computer would send them again at each start.
+   */
   function keepMoments(session: StreamSession, known: readonly StreamMoment[], sent: readonly StreamMoment[]) {
     const moments = new Map([...known, ...sent].map((moment) => [moment.externalId, moment]))
     sessions.put({ ...session, moments: [...moments.values()].toSorted((a, b) => a.offsetMs - b.offsetMs) })
+    forgetOldest(session.ownerId)
     return { count: sent.length }
+  }
+
+  /** Keeps as many moments of the player as there is room for, first those of the newest streams. */
+  function forgetOldest(playerId: string) {
+    let room = MOST_MOMENT_LETTERS
+    const own = sessions.filter(({ ownerId }) => ownerId === playerId)
+    for (const { sessionId, moments } of own.toSorted((a, b) => b.startedAt.localeCompare(a.startedAt))) {
+      const kept = moments.filter((moment) => (room -= lettersOf(moment)) >= 0)
+      if (kept.length < moments.length) sessions.change(sessionId, { moments: kept })
+    }
   }
 
   return [
