@@ -10,6 +10,8 @@ const LEFT_LETTERS = 'ᴀʙᴅᴇꜰɢʜᴊĸʟʍɴᴘʀᴛɅΞИЯ'
 const THEIR_LETTERS = 'abdefghjklmnprtaenr'
 /** Where letters from A to Z in circles, squares and flags begin. */
 const BOXED_A = [0x1f150, 0x1f170, 0x1f1e6]
+/** A Cyrillic letter that the library takes for an i. */
+const CYRILLIC_L = '\u04CF'
 
 function readShape(letter: string) {
   const code = letter.codePointAt(0) ?? 0
@@ -29,7 +31,7 @@ const readCapital = (letter: string) => (draw(letter) === 'l' ? letter : draw(le
  * ones do, so there can be several.
  */
 export function looksOf(text: string): readonly string[] {
-  const name = text.replace(/vv/gi, 'w')
+  const name = text.replace(/vv/gi, 'w').replaceAll(CYRILLIC_L, 'l')
   return [...new Set([name.toLowerCase(), draw(name).toLowerCase(), [...name].map(readCapital).join('')].map(draw))]
 }
 
