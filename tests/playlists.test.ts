@@ -31,7 +31,7 @@ test('a playlist keeps the order set with the keys, and is created only once, ev
   expect(all.filter(({ title }) => title === 'Cold to warm')).toHaveLength(1)
 
   await page.goBack({ waitUntil: 'commit' })
-  expect(new URL(page.url()).pathname).toBe('/feed')
+  await page.waitForURL('**/feed', { waitUntil: 'commit' })
 })
 
 test('a long playlist loads its games bit by bit, and a private one is shown to its owner alone', async () => {

@@ -40,6 +40,7 @@ export function createShellPart(
     sendRoute: (path) => bridge.send(signIn.onAppNavigate, path),
   })
   mainWindow.onPageLeft(links.pageLeft)
+  mainWindow.onPageReturned(links.pageReturned)
 
   const runningWork = createRunningWork()
   mainWindow.onPageLeft(() => runningWork.setPosting(false))

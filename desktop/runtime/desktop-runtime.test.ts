@@ -393,6 +393,31 @@ const ask = (page: Page) =>
   page.evaluate(`Promise.all([{ video: true }, { video: true, audio: true }, { audio: true }].map((devices) =>
     navigator.mediaDevices.getUserMedia(devices).then((stream) => stream.getTracks().length, (error) => error.name)))`)
 
+test.each(['has loaded', 'still loads'])('Back brings a page as it was, also from one that %s', async (when) => {
+  const { window, page } = await openWindow()
+  await page.evaluate(`window.mark = 'kept'`)
+  let isAsked = false
+  const path = `/${when.replace(' ', '-')}`
+  runtime.pages.serve(`${path}/picture`, async ({ signal }) => {
+    isAsked = true
+    if (when === 'still loads') await once(signal, 'abort')
+    return new Response('')
+  })
+  const next = `<img src="${path}/picture">`
+  runtime.pages.serve(path, () => new Response(next, { headers: { 'content-type': 'text/html' } }))
+  await window.load(path)
+  await vi.waitUntil(() => isAsked)
+  if (when === 'has loaded') await page.waitForLoadState()
+
+  const returned = new Promise<void>((resolve) => void window.on('returned', resolve))
+  await page.evaluate('setTimeout(() => history.back())')
+  await returned
+  await page.evaluate(`history.pushState(null, '', '/next')`)
+  await delay(SECOND_THOUGHT_MS)
+  expect([window.isLoading, await page.evaluate('mark')]).toEqual([false, 'kept'])
+  await window.close()
+})
+
 test('every page may show the camera; the hidden pages, which nobody sees, record what each needs', async () => {
   const main = await openWindow()
   const filming = await openWindow({ name: 'facecam', bridge: 'facecamAPI', captureDevices: 'camera' })

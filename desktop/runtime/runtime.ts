@@ -129,6 +129,8 @@ export interface WindowOptions {
 export interface WindowEvents {
   /** The page has finished loading. */
   loaded: void
+  /** After `loaded`: the page is one that was left before, and listens as it did then. */
+  returned: void
   'load-failed': { code: number; description: string; address: string }
   /** The page that was there has gone: to another document, or with its window. */
   navigated: void

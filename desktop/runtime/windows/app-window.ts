@@ -158,6 +158,11 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     else end()
   }
 
+  function noteLoaded() {
+    isLoading = false
+    emit('loaded')
+  }
+
   async function openPage(focus: boolean) {
     isLoading = true
     const wanted = placing.state
@@ -174,9 +179,10 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
         options,
         { bridge: surroundings.bridge, hasOwnEdges, memory, unwritten: surroundings.unwritten },
         {
-          onLoaded: () => {
-            isLoading = false
-            emit('loaded')
+          onLoaded: noteLoaded,
+          onReturned: () => {
+            noteLoaded()
+            emit('returned')
           },
           onStopped: () =>
             void newPage.session.send('Page.navigate', { url: originOf(options) + route }).catch(() => {}),

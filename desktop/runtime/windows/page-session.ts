@@ -17,6 +17,8 @@ export interface NewPage {
 
 export interface PageListeners {
   onLoaded(): void
+  /** Back or Forward has brought a page that the browser had kept as it was. It doesn't load again. */
+  onReturned(): void
   /** The player has pressed Escape while the page was loading, which stops a browser from loading it. */
   onStopped(): void
   onLoadFailed(address: string): void
@@ -87,12 +89,14 @@ export async function preparePage(
     if (isOwn(url)) void session.send('Page.navigate', { url }).catch(() => {})
     else listeners.onOutsideAddress(url)
   })
-  session.on('Page.frameNavigated', ({ frame }) => {
+  session.on('Page.frameNavigated', ({ frame, type }) => {
     if (!isWindow(frame)) return
-    isComing = !frame.unreachableUrl
+    const isBack = type === 'BackForwardCacheRestore'
+    isComing = !frame.unreachableUrl && !isBack
     listeners.onNavigated()
     if (frame.unreachableUrl) listeners.onLoadFailed(frame.unreachableUrl)
     else if (isOwn(frame.url)) listeners.onRoute(routeOf(frame.url + (frame.urlFragment ?? '')))
+    if (isBack) listeners.onReturned()
   })
   session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
     if (isWindow({ id: frameId }) && isOwn(url)) listeners.onRoute(routeOf(url))
@@ -100,6 +104,10 @@ export async function preparePage(
   session.on('Page.loadEventFired', () => {
     isComing = false
     listeners.onLoaded()
+  })
+  session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+    // Back stops the page that it leaves, which looks like Escape.
+    if (isWindow({ id: frameId }) && navigationType === 'historyDifferentDocument') isComing = false
   })
   session.on('Page.frameStoppedLoading', ({ frameId }) => {
     if (isWindow({ id: frameId }) && isComing) listeners.onStopped()

@@ -40,4 +40,11 @@ test('a link waits for a page that listens, and is handed over exactly once', ()
   expect(sent).toEqual(['/captures?tab=clips', callback])
   links.takeSignInLink()
   expect(sent.at(-1)).toBe('/content?tab=styles')
+
+  links.pageLeft()
+  links.deliver(callback)
+  links.deliver('kestova-desktop://clips')
+  links.pageReturned() // it asks for nothing, as it has listened before
+  links.deliver('kestova-desktop://styles')
+  expect(sent.slice(-3)).toEqual(['/captures?tab=clips', callback, '/content?tab=styles'])
 })

@@ -28,6 +28,8 @@ export interface LinkDelivery {
   deliver(link: string): void
   /** The page listens from now on. Answers the sign-in link that waits, once. */
   takeSignInLink(): string | undefined
+  /** A page that listened before is back. */
+  pageReturned(): void
   /** The page that listened has gone. */
   pageLeft(): void
 }
@@ -49,6 +51,14 @@ export function createLinkDelivery({
     route = undefined
   }
 
+  function takeSignInLink() {
+    isHeard = true
+    flushRoute()
+    const link = signInLink
+    signInLink = undefined
+    return link
+  }
+
   return {
     deliver(link) {
       if (isSignInCallback(link)) {
@@ -59,12 +69,10 @@ export function createLinkDelivery({
       route = routeLink(link) ?? route
       if (isHeard) flushRoute()
     },
-    takeSignInLink() {
-      isHeard = true
-      flushRoute()
-      const link = signInLink
-      signInLink = undefined
-      return link
+    takeSignInLink,
+    pageReturned() {
+      const link = takeSignInLink()
+      if (link !== undefined) sendSignIn(link)
     },
     pageLeft() {
       isHeard = false

@@ -7,6 +7,8 @@ export interface CaptureActionRelay {
   record(action: CaptureAction): void
   /** Hands out what has queued up, oldest first. From now on the page listens. */
   drain(): CaptureAction[]
+  /** A page that listened before is back. */
+  attach(): void
   /** The page that listened has gone. */
   detach(): void
 }
@@ -32,16 +34,21 @@ export function createCaptureActionRelay({
     }
   }
 
+  function record(action: CaptureAction) {
+    if (!forward(action)) queue = [...queue, action].slice(-MOST_QUEUED)
+  }
+
+  function drain() {
+    attached = true
+    const drained = queue
+    queue = []
+    return drained
+  }
+
   return {
-    record(action) {
-      if (!forward(action)) queue = [...queue, action].slice(-MOST_QUEUED)
-    },
-    drain() {
-      attached = true
-      const drained = queue
-      queue = []
-      return drained
-    },
+    record,
+    drain,
+    attach: () => drain().forEach(record),
     detach() {
       attached = false
     },

@@ -16,6 +16,11 @@ test('capture actions wait for a page that listens, the newest 25 of them', () =
   relay.detach()
   relay.record({ action: 'reloading' })
   expect([sent, relay.drain()]).toEqual([['live'], [{ action: 'reloading' }]])
+
+  relay.detach()
+  relay.record({ action: 'going back' })
+  relay.attach()
+  expect([sent, relay.drain()]).toEqual([['live', 'going back'], []])
 })
 
 test('only a fresh installation has a first launch, and only one', () => {

@@ -29,6 +29,8 @@ export interface MainWindow {
   bringForward(): Promise<void>
   /** A new page is there and listens. */
   onPageLoaded: Listen<void>
+  /** A page that was left before is back, and goes on listening. */
+  onPageReturned: Listen<void>
   /** The page has gone, and receives no more messages. */
   onPageLeft: Listen<void>
   onMaximizeChanged: Listen<boolean>
@@ -46,6 +48,7 @@ export function createMainWindow({
   schedule?: (task: () => void, afterMs: number) => void
 }): MainWindow {
   const pageLoaded = createNews()
+  const pageReturned = createNews()
   const pageLeft = createNews()
   const maximizeChanged = createNews<boolean>()
   const foregroundChanged = createNews<boolean>()
@@ -72,6 +75,7 @@ export function createMainWindow({
       isPageReady = true
       pageLoaded.tell()
     })
+    window.on('returned', pageReturned.tell)
     window.on('load-failed', ({ address, code, description }) => {
       if (code === ABORTED) return
       hasFailed = true
@@ -113,6 +117,7 @@ export function createMainWindow({
       await (current ?? open({ show: true })).show()
     },
     onPageLoaded: pageLoaded.listen,
+    onPageReturned: pageReturned.listen,
     onPageLeft: pageLeft.listen,
     onMaximizeChanged: maximizeChanged.listen,
     onForegroundChanged: foregroundChanged.listen,
