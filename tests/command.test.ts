@@ -130,6 +130,18 @@ test.skipIf(process.platform !== 'linux')('Kestova starts and ends as usual when
   expect(await interrupt(command)).toEqual([0, null])
 })
 
+test.skipIf(process.platform !== 'linux')('the log names a native package that may not be loaded', async () => {
+  const refusal = `const load = process.dlopen
+    process.dlopen = (module, path, ...flags) => {
+      if (path.includes('koffi')) throw new Error('refused: ' + path)
+      load(module, path, ...flags)
+    }`
+  const environment = { KESTOVA_QA: '1', NODE_OPTIONS: `--import data:text/javascript,${encodeURIComponent(refusal)}` }
+  expect(await once(run(environment), 'exit')).toEqual([1, null])
+  const log = readFileSync(join(home, '.config', 'Kestova', 'kestova.log'), 'utf8')
+  expect(log).toMatch(/Kestova cannot start: refused: .*koffi\.node/)
+})
+
 test.skipIf(process.platform !== 'linux')('without a display, Kestova can be used in any browser', async () => {
   const { command, line, address } = await start({ DISPLAY: '', WAYLAND_DISPLAY: '' })
   expect(line).toContain('no display')

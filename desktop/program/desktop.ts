@@ -1,4 +1,3 @@
-import { reportEnd } from './log.ts' // first, as it copies to a file whatever the modules below print
 import { dirname, join } from 'node:path'
 import { ownVersion } from '../../shared/version.ts'
 import { hasDesktopCapture } from '../platform/desktop-capture-by-system.ts'
@@ -6,6 +5,7 @@ import { buildFolder } from '../processes/build-folder.ts'
 import { createDesktopRuntime } from '../runtime/desktop-runtime.ts'
 import { readBuildFlags } from '../shell/start/build-flags.ts'
 import { allowedOriginsOf, readConfiguration } from '../shell/start/configuration.ts'
+import { reportEnd } from './log.ts'
 
 /**
  * Starts the browser, and ends this process if Kestova runs already. The browser takes longer to start than everything

@@ -23,7 +23,7 @@ export async function reportEnd(what: string, error: unknown): Promise<void> {
   if (process.env['KESTOVA_QA'] !== '1') await showLastWords(`${what}: ${messageOf(error)}\n\nThe log: ${path}`)
 }
 
-/** Handles unexpected errors until the program runs. After that, they are only logged; see the end of `main.ts`. */
+/** Handles unexpected errors until the program runs. After that, they are only logged; see the end of `start.ts`. */
 export async function endStart(error: unknown): Promise<never> {
   console.error(error)
   await reportEnd('Kestova cannot start', error)
