@@ -9,6 +9,7 @@ import {
   type MousePress,
 } from './input/key-reports.ts'
 import { nodeCommand } from '../processes/node-command.ts'
+import { processGroups } from '../processes/process-groups.ts'
 import { createLineSplitter } from './sidecar-process.ts'
 
 const START_TIMEOUT_MS = 10_000
@@ -46,6 +47,7 @@ export function createKeyHook({ command = nodeCommand(hookScript) } = {}): KeyHo
     if (child) return Promise.resolve(true)
     const started = spawn(command.command, command.args, { stdio: ['pipe', 'pipe', 'inherit'], windowsHide: true })
     child = started
+    processGroups.endWithHost(started, false) // by itself, its library would first wait for the display, which may hang
     started.stdin.on('error', () => {}) // its end is noticed by itself
     tellOfMouse()
     return new Promise((answer) => {

@@ -1,6 +1,9 @@
-import { execFile } from 'node:child_process'
+import { execFile, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync } from 'node:fs'
+import type { Readable } from 'node:stream'
 import { promisify } from 'node:util'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { createKeyHook, type KeyPress, type MousePress } from '../key-hook.ts'
 import { startTestDesktop, type TestDesktop } from '../test/test-desktop.ts'
 import { keyNames } from './key-names.ts'
@@ -35,4 +38,28 @@ test('a machine without a display has no hook', async () => {
   process.env['DISPLAY'] = ':9999'
   expect(await createKeyHook().start()).toBe(false)
   process.env['DISPLAY'] = display
+})
+
+const HOST = `import { createKeyHook } from ${JSON.stringify(new URL('../key-hook.ts', import.meta.url).href)}
+await createKeyHook().start()
+console.log('hears')`
+
+test('the hook ends with a killed host, even if the display no longer answers', async () => {
+  const display = spawn('Xvfb', ['-displayfd', '3', '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  })
+  onTestFinished(() => void display.kill('SIGKILL'))
+  const [number] = (await once(display.stdio[3] as Readable, 'data')) as [Buffer]
+  const host = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', HOST], {
+    env: { ...process.env, DISPLAY: `:${number.toString().trim()}` },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  await once(host.stdout, 'data')
+  const { stdout: hook } = await execute('pgrep', ['--parent', `${host.pid}`, '--full', 'key-hook-process'])
+  const isThere = () => existsSync(`/proc/${hook.trim()}/exe`)
+  expect(isThere()).toBe(true)
+
+  display.kill('SIGSTOP')
+  host.kill('SIGKILL')
+  await vi.waitFor(() => expect(isThere()).toBe(false))
 })
