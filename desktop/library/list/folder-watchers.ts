@@ -12,6 +12,7 @@ const MAX_DEPTH = 4
 export interface FolderWatchers {
   /** Watches these folders instead of the former ones; those that are not there are left out. */
   watch(folders: () => Promise<readonly string[]>): Promise<void>
+  /** For good: a listing that has begun before may still want to watch. */
   stop(): void
 }
 
@@ -38,6 +39,7 @@ export function createFolderWatchers({ onChange }: { onChange: () => void }): Fo
   let former: FSWatcher[] = []
   let quiet: NodeJS.Timeout | undefined
   let generation = 0
+  let isStopped = false
 
   function onEvent(name: string | null) {
     if (name !== null && isOurOwnWork(name)) return
@@ -60,14 +62,14 @@ export function createFolderWatchers({ onChange }: { onChange: () => void }): Fo
       generation += 1
       const mine = generation
       const found = (await Promise.all((await folders()).map((folder) => foldersBelow(folder)))).flat()
-      if (mine !== generation) return
+      if (isStopped || mine !== generation) return
       close(former)
       former = watchers
       watchers = []
       for (const folder of new Set(found)) open(folder)
     },
     stop() {
-      generation += 1
+      isStopped = true
       close([...former, ...watchers])
       former = []
       watchers = []
