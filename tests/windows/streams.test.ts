@@ -1,5 +1,5 @@
-import { copyFileSync, utimesSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type StreamingProgram, startStreamingProgram } from '../../desktop/streams/test/streaming-program.ts'
 import { obs } from '../../shared/bridge/obs.ts'
@@ -9,19 +9,34 @@ import { startOnWindows, type WindowsKestova } from './windows-kestova.ts'
 
 let kestova: WindowsKestova
 let program: StreamingProgram
+let played: string
+const letGo: (() => Promise<unknown>)[] = []
+/** The search skips files of the last minutes. */
+const anHourAgo = Date.now() / 1000 - 3600
+
 beforeAll(async () => {
   kestova = await startOnWindows({
     async prepare(home) {
+      const folder = join(home, 'Videos')
       program = await startStreamingProgram({
-        folder: join(home, 'Videos'),
+        folder,
         settingsFolder: join(home, 'AppData', 'Roaming'),
         password: 'its own',
         tellPath: (path) => toWindows(path).replaceAll('\\', '/'),
       })
+      // There and held before the program starts, because it also searches by itself.
+      played = join(folder, 'played.mkv')
+      const written = join(folder, 'written.mkv')
+      for (const file of [played, written]) {
+        writeFileSync(file, 'an earlier recording')
+        utimesSync(file, anHourAgo, anHourAgo)
+      }
+      letGo.push(await holdOpen(played), await holdOpen(written, 'writes'))
     },
   })
 })
 afterAll(async () => {
+  await Promise.all(letGo.map((end) => end()))
   await program?.close()
   await kestova?.stop()
 })
@@ -41,13 +56,7 @@ test('a stream is recorded, and its file is recognised when the folder is search
   expect(path).toMatch(/^C:\\.*\\Videos\\stream 1\.mkv$/)
   expect(durationSec).toBeGreaterThan(3)
 
-  const recording = fromWindows(path)
-  const copies = ['played.mkv', 'written.mkv'].map((name) => join(dirname(recording), name)) as [string, string]
-  for (const copy of copies) copyFileSync(recording, copy)
-  const anHourAgo = Date.now() / 1000 - 3600 // the search skips younger files
-  for (const file of [recording, ...copies]) utimesSync(file, anHourAgo, anHourAgo)
-  const letGo = [await holdOpen(copies[0]), await holdOpen(copies[1], 'writes')]
-  expect(await kestova.ask(vod.scanFolder)).toMatchObject([{ path: toWindows(copies[0]) }])
+  utimesSync(fromWindows(path), anHourAgo, anHourAgo)
+  expect(await kestova.ask(vod.scanFolder)).toMatchObject([{ path: toWindows(played) }])
   expect((await streams()).map(({ segments }) => segments.length)).toEqual([1])
-  await Promise.all(letGo.map((end) => end()))
 })
