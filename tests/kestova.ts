@@ -116,6 +116,8 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
     HOME: home,
     XDG_CONFIG_HOME: join(home, '.config'),
     XDG_DATA_HOME: join(home, '.local', 'share'),
+    // Without one, the sound system makes a folder outside of this home for it, and leaves it there.
+    XDG_RUNTIME_DIR: process.env['XDG_RUNTIME_DIR'] ?? home,
     KESTOVA_BROWSER: findTestBrowser(),
     KESTOVA_QA: '1',
     KESTOVA_USER_DATA: userData,

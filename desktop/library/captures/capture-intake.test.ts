@@ -16,6 +16,7 @@ beforeAll(async () => {
   await library.start()
 })
 afterAll(async () => {
+  await library.scan() // waits for the listing of the last capture, which would make the folders anew
   await library.stop()
   player.remove()
 })

@@ -33,7 +33,8 @@ load-module module-native-protocol-unix auth-anonymous=1 socket=${socket}
  */
 export async function startTestDesktop({ width = 1280, height = 720 } = {}): Promise<TestDesktop> {
   const folder = await mkdtemp(join(tmpdir(), 'kestova-desktop-'))
-  const before = { DISPLAY: process.env['DISPLAY'], PULSE_SERVER: process.env['PULSE_SERVER'] }
+  const { DISPLAY, PULSE_SERVER, PULSE_RUNTIME_PATH } = process.env
+  const before = { DISPLAY, PULSE_SERVER, PULSE_RUNTIME_PATH }
   const running: ChildProcess[] = []
   const run = (command: string, ...args: string[]) => {
     const child = spawn(command, args, { stdio: 'ignore' })
@@ -49,6 +50,7 @@ export async function startTestDesktop({ width = 1280, height = 720 } = {}): Pro
   process.env['DISPLAY'] = `:${number.toString().trim()}`
   run('openbox')
 
+  process.env['PULSE_RUNTIME_PATH'] = folder // else it makes another one, and leaves it
   const socket = join(folder, 'sound')
   const script = join(folder, 'sound.pa')
   await writeFile(script, soundServer(socket))

@@ -3,7 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:f
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { basename } from 'node:path'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Transcription } from '../../../shared/bridge/captions.ts'
 import { normalizeFacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ClipManifest, ManifestCaption, ManifestMoment } from '../../../shared/records/clip-manifest.ts'
@@ -55,8 +55,11 @@ beforeAll(async () => {
   }).listen(0, '127.0.0.1')
   await new Promise((listening) => server.once('listening', listening))
   address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  return () => {
+    server.close()
+    media.remove()
+  }
 })
-afterAll(() => void server.close())
 
 beforeEach(() => {
   player = createPlayer()
