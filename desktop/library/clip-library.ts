@@ -117,6 +117,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     locks: createEditLocks(),
     access: createPathAccess({ screenshotsFolder }),
     games: options.games,
+    accountKey,
     ffmpegPath,
     isToolSafe: options.isToolSafe ?? (() => true),
     now,
@@ -135,7 +136,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   })
   const core: LibraryCore = { ...local, cloud: cloud.copies }
 
-  const screenshotIndex = createScreenshotIndex({ userData, onMoved: core.ledger.move })
+  const screenshotIndex = createScreenshotIndex({ userData, accountKey, onMoved: core.ledger.move })
   const screenshots = createScreenshots(core, screenshotIndex, screenshotsFolder)
   const vodCuts = createVodCuts(core, vods, locale)
   const filmstrips = createFilmstrips(core, vodCuts)
@@ -145,7 +146,6 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     rewrites,
     processing,
     facts,
-    accountKey,
     screenshotsFolder,
     vods,
     medalPlaces: options.medalPlaces,
@@ -196,7 +196,10 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
       list.stopWatching()
       await Promise.all([core.manifests.flush(), core.deleted.forget()])
     },
-    sessionAvailable: cloud.copies.sessionAvailable,
+    sessionAvailable() {
+      changed() // the lists depend on who is signed in
+      return cloud.copies.sessionAvailable()
+    },
     scan,
     getConsent: () => settings.read().clipsConsent ?? 'undecided',
     async setConsent(enabled) {

@@ -34,6 +34,8 @@ export interface LocalCore {
   readonly turns: Turns
   readonly access: PathAccess
   readonly games: GameNames
+  /** Nothing while nobody is signed in. */
+  accountKey(): string | undefined
   /** Nothing when this machine has no media tool. */
   ffmpegPath(): string | undefined
   /** Whether the media tool is new enough to read films from others. */
@@ -101,6 +103,10 @@ export const newestFirst = (a: { capturedAt: string }, b: { capturedAt: string }
 
 export const OWN_SOURCE = 'kestova'
 export const UNTITLED = 'Untitled'
+
+/** Says of a capture that another player made it. `owner` was signed in then; what has none is everybody's. */
+export const ofOtherPlayer = (owner: string | undefined, account: string | undefined) =>
+  owner !== undefined && owner !== account ? (true as const) : undefined
 
 /** Only clips of the player's own library are ever rewritten. */
 export const isOwn = ({ sourceId }: LibraryClip) => sourceId === OWN_SOURCE

@@ -87,6 +87,8 @@ export interface LibraryClip {
   hasOriginal?: boolean
   vod?: VodSummary
   muted: boolean
+  /** Made while another player was signed in, so nothing happens to it by itself. */
+  ofOtherPlayer?: true
   /** The player wants to see it no more: it is known, but never listed. */
   hidden?: true
   /** ISO time at which a styled or captioned version was made. */
@@ -122,6 +124,8 @@ export interface ScreenshotRecord {
   fileSize: number
   processName?: string
   windowTitle?: string
+  /** As for clips. */
+  ofOtherPlayer?: true
   cloudClipId?: string
 }
 

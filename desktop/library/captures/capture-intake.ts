@@ -38,6 +38,8 @@ interface ClipGame {
 
 /** Who knows something about the new clip. Each may fail without costing the clip. */
 export interface CaptureWitnesses {
+  /** The key of the account that is signed in. */
+  currentPlayer?(): string | undefined
   currentSession(): GameSession | undefined
   currentMatch(): GameMatch | undefined
   currentUgc?(): ClipExperience | undefined
@@ -109,9 +111,10 @@ async function attempt<T>(what: string, step: () => T | Promise<T>): Promise<T |
   }
 }
 
-/** What is being played. The game may have ended by the time the file is in its place, so this is read first. */
+/** Who plays what. The game may have ended by the time the file is in its place, so this is read first. */
 async function readPlay(witnesses: CaptureWitnesses) {
   return {
+    owner: await attempt('tell whose the clip is', () => witnesses.currentPlayer?.()),
     session: await attempt('read the game session', witnesses.currentSession),
     match: await attempt('resolve the clip match', witnesses.currentMatch),
     experience: await attempt('read the clip experience', () => witnesses.currentUgc?.()),
@@ -146,7 +149,7 @@ const traceClipWindow = (
 /** Turns the recorder's file into a clip of the library, with all that is known about it. Never rejects. */
 export async function processCapturedClip(witnesses: CaptureWitnesses, request: CaptureRequest): Promise<CapturedClip> {
   const { requestedAtMs, stagedPath, startTimeEpochMs, replayDurationMs, targetSec, origin, event } = request
-  const { session, match, experience } = await readPlay(witnesses)
+  const { owner, session, match, experience } = await readPlay(witnesses)
   const finished = await finalize(witnesses, request)
   if (!finished) return { ok: false, finalPath: stagedPath, basename: basename(stagedPath), finalDurationSec: 0 }
   const { finalPath, finalDurationSec } = finished
@@ -154,6 +157,7 @@ export async function processCapturedClip(witnesses: CaptureWitnesses, request: 
 
   const game = await attempt('resolve clip game', witnesses.resolveGame)
   const played = {
+    owner,
     game: game?.name || undefined,
     program: game?.program,
     gamePicked: game?.picked ? (true as const) : undefined,

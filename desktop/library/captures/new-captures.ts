@@ -8,15 +8,16 @@ import { createFinishCapture } from './finish-capture.ts'
 
 /** What the library itself does for a new capture. */
 export type NewCaptures = Required<
-  Pick<CaptureWitnesses, 'finalize' | 'nameGame' | 'describeClip' | 'resolveUgc' | 'onClipWritten'>
+  Pick<CaptureWitnesses, 'currentPlayer' | 'finalize' | 'nameGame' | 'describeClip' | 'resolveUgc' | 'onClipWritten'>
 >
 
 export function createNewCaptures(
-  core: Pick<LibraryCore, 'ffmpegPath' | 'folders' | 'index' | 'manifests' | 'written'>,
+  core: Pick<LibraryCore, 'accountKey' | 'ffmpegPath' | 'folders' | 'index' | 'manifests' | 'written'>,
   service: ServiceApi,
 ): NewCaptures {
   const { index, manifests } = core
   return {
+    currentPlayer: core.accountKey,
     finalize: createFinishCapture(core),
     nameGame: index.patch,
     async describeClip(clipPath, { tracksOwed, ...entry }, manifest) {

@@ -101,7 +101,16 @@ export interface CloudDownloadsParts {
 export function createCloudDownloads(
   core: Pick<
     LibraryCore,
-    'cameraTracks' | 'ffmpegPath' | 'folders' | 'index' | 'isToolSafe' | 'ledger' | 'locks' | 'manifests' | 'now'
+    | 'accountKey'
+    | 'cameraTracks'
+    | 'ffmpegPath'
+    | 'folders'
+    | 'index'
+    | 'isToolSafe'
+    | 'ledger'
+    | 'locks'
+    | 'manifests'
+    | 'now'
   >,
   { newClips, fetchCompanions, originals, records, userData, isSignedIn }: CloudDownloadsParts,
 ): CloudDownloads {
@@ -146,6 +155,7 @@ export function createCloudDownloads(
       console.warn('[media] a shared clip cannot come before the newer media tool is there')
       return { cloudClipId, ok: false, reason: 'fetch-failed' }
     }
+    const owner = core.accountKey()
     const isSameAccount = ledger.watchAccount()
     const workFile = workFileOf(join(folders.staging, `${cloudClipId}.mp4`))
     try {
@@ -172,7 +182,7 @@ export function createCloudDownloads(
         ? undefined
         : await fetchCompanions(cloudClipId, { path, markers: entry.markers }, signal)
       const clip = { name: basename(path), stem: workFile, workFile }
-      return newClips.add(clip, { ...entry, original }, () => settle(row, path, isSameAccount))
+      return newClips.add(clip, { ...entry, owner, original }, () => settle(row, path, isSameAccount))
     }
     const added = await locks.run(ownClipId(path), add)?.catch((error: unknown) => {
       console.warn('[media] not all that belongs to a cloud clip could be downloaded', error)

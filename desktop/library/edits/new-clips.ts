@@ -25,7 +25,8 @@ export interface NewClips {
   discard(clip: NewClip): Promise<void>
   /**
    * Moves the written file into the library and lists it. `describe` stores what is known of the clip besides its entry.
-   * Nothing when the file could not be moved; it is then deleted.
+   * Without an owner in the entry, the clip is that of the player who is signed in. Nothing when the file could not be
+   * moved; it is then deleted.
    */
   add(
     clip: NewClip,
@@ -48,7 +49,7 @@ export interface AddedClip {
 }
 
 export function createNewClips(
-  core: Pick<LibraryCore, 'clips' | 'folders' | 'index' | 'locks' | 'now' | 'written'>,
+  core: Pick<LibraryCore, 'accountKey' | 'clips' | 'folders' | 'index' | 'locks' | 'now' | 'written'>,
   originals: Pick<KeptOriginals, 'pathFor'>,
 ): NewClips {
   const { clips, folders, index, locks, now, written } = core
@@ -77,7 +78,7 @@ export function createNewClips(
         return undefined
       }
       // First, so that a crash leaves no clip of which nothing is known.
-      await index.patch(path, entry)
+      await index.patch(path, { ...entry, owner: entry.owner ?? core.accountKey() })
       try {
         await moveFilm(workFile, path)
       } catch (error) {

@@ -101,10 +101,10 @@ async function cutCopy(ffmpeg: string, pieces: readonly VodPiece[], { workFile, 
 }
 
 export function createTrims(
-  core: Pick<LibraryCore, 'access' | 'clips' | 'durationOf' | 'ffmpegPath' | 'locks' | 'manifests'>,
+  core: Pick<LibraryCore, 'access' | 'clips' | 'durationOf' | 'ffmpegPath' | 'index' | 'locks' | 'manifests'>,
   parts: Parts,
 ): Trims {
-  const { access, clips, locks, manifests } = core
+  const { access, clips, index, locks, manifests } = core
   const { originals, rewrites, newClips, vodCuts, filmstrips, setClipMuted } = parts
 
   /** Finds what is wrong with a request before any file is touched. */
@@ -167,6 +167,7 @@ export function createTrims(
   ): Promise<ClipTrim> {
     const cut = vodCuts.of(clip, wanted, ranges)
     const entry = {
+      owner: cut ? cut.owner : isOwn(clip) ? index.read(clip.filePath)?.owner : undefined,
       game: cut ? cut.game : clip.game,
       title: cut?.title ?? clip.title,
       capturedAt: cut?.capturedAt ?? clip.capturedAt,

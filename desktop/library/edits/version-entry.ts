@@ -4,6 +4,6 @@ import type { ClipEntry, ClipIndex } from '../list/clip-index.ts'
 
 /** What the list says of a rendered version of a clip. */
 export function versionEntry(index: Pick<ClipIndex, 'read'>, clip: LibraryClip): Patch<ClipEntry> {
-  const { game, program, gamePicked, title, capturedAt, markers } = index.read(clip.filePath) ?? {}
-  return { game, program, gamePicked, title, capturedAt: capturedAt ?? clip.capturedAt, markers }
+  const { owner, game, program, gamePicked, title, capturedAt, markers } = index.read(clip.filePath) ?? {}
+  return { owner, game, program, gamePicked, title, capturedAt: capturedAt ?? clip.capturedAt, markers }
 }

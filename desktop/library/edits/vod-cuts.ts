@@ -12,6 +12,8 @@ import { VOD_SOURCE, vodClipId, vodFilesLeft, vodTitle, type StreamVods } from '
 
 /** What is known of a stretch of a stream, and becomes the new clip's own. */
 export interface VodCut {
+  /** The account that was signed in when the stream was recorded. */
+  owner?: string | undefined
   title: string
   game?: string | undefined
   markers: ClipMarker[]
@@ -97,6 +99,7 @@ export function createVodCuts(
       const game = dominantGame(vods.gameSpans(vod), ranges) ?? undefined
       const startedMs = vodOffsetToWallMs(vod.segments, startSec * 1000)
       return {
+        owner: vod.accountKey,
         title: clampTitle(vodCutTitle(vodTitle(vod, locale), startSec, game, markers)),
         game,
         markers,

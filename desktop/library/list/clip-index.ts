@@ -9,6 +9,8 @@ import { clipName, type MediaFolders } from '../../files/media-folders.ts'
 
 /** What the list knows of a clip beyond its file. */
 export interface ClipEntry {
+  /** The account that was signed in when the clip was made; clips without one count for every account. */
+  owner?: string
   game?: string
   /** The player chose the game; its name is shown as it stands. */
   gamePicked?: true
@@ -124,6 +126,7 @@ const original = z
   .catch(undefined)
 const print = z.object({ size: z.number(), mtimeMs: z.number() }).optional().catch(undefined)
 const entry = z.looseObject({
+  owner: text,
   game: text,
   gamePicked: onlyTrue,
   program: text,

@@ -1,7 +1,7 @@
 import { defined } from '../../../shared/defined.ts'
 import type { LibraryClip, LibrarySummary, PendingClip } from '../../../shared/records/library.ts'
 import { hasDesktopCapture } from '../../platform/desktop-capture-by-system.ts'
-import { isOwn, newestFirst, type LibraryCore } from '../library-core.ts'
+import { isOwn, newestFirst, ofOtherPlayer, type LibraryCore } from '../library-core.ts'
 import type { ClipSource } from '../sources/clip-source.ts'
 import { markId, takeOverMarkIds } from './mark-id.ts'
 import { sameFileKey, type ProcessingJobs } from './processing.ts'
@@ -23,7 +23,6 @@ export interface ClipList {
 interface Parts {
   sources: readonly ClipSource[]
   processing: Pick<ProcessingJobs, 'list'>
-  accountKey: () => string | undefined
   /** Whether a clip's file may be missing for a moment, because an edit is putting another in its place. */
   isUnderWay: (clipPath: string) => boolean
   /** Runs before every scan, and never beside one. */
@@ -46,12 +45,12 @@ async function scanSource(source: ClipSource) {
 }
 
 export function createClipList(
-  core: Pick<LibraryCore, 'access' | 'clips' | 'ledger' | 'settings'>,
-  { sources, processing, accountKey, isUnderWay, prepare }: Parts,
+  core: Pick<LibraryCore, 'access' | 'accountKey' | 'clips' | 'index' | 'ledger' | 'settings'>,
+  { sources, processing, isUnderWay, prepare }: Parts,
 ): ClipList {
-  const { access, clips, ledger, settings } = core
+  const { access, accountKey, clips, index, ledger, settings } = core
   const sourceTitles = new Map<string, string>()
-  let linksStampedFor: string | undefined
+  let stampedFor: string | undefined
   let running = Promise.resolve()
   let queued: Promise<void> | undefined
 
@@ -75,15 +74,19 @@ export function createClipList(
     })
   }
 
-  /** Writes the signed-in account's cloud clips into the records. */
-  function stampLinks(found: readonly LibraryClip[]) {
+  /** Writes into the records what depends on who is signed in: the clips' copies in the cloud, and whose they are. */
+  function stamp(found: readonly LibraryClip[]) {
+    const account = accountKey()
+    const entryOf = index.reader()
     const cloudIds = ledger.match(found)
     void ledger.follow(cloudIds, found)
-    linksStampedFor = accountKey()
+    stampedFor = account
     clips.replace(
       found.map((clip) => {
         const cloudClipId = cloudIds.get(clip.id)
-        return clip.cloudClipId === cloudClipId ? clip : defined({ ...clip, cloudClipId })
+        const isOthers = isOwn(clip) ? ofOtherPlayer(entryOf(clip.filePath)?.owner, account) : undefined
+        if (clip.cloudClipId === cloudClipId && clip.ofOtherPlayer === isOthers) return clip
+        return defined({ ...clip, cloudClipId, ofOtherPlayer: isOthers })
       }),
     )
   }
@@ -106,7 +109,7 @@ export function createClipList(
     sourceTitles.clear()
     const found = scans.flatMap((each) => withChoices(each.found))
     access.setRoots(scans.flatMap(({ folders }) => folders))
-    stampLinks(withChanges(withEdited(withoutOwnTwice(found))))
+    stamp(withChanges(withEdited(withoutOwnTwice(found))))
   }
 
   function refresh(): Promise<void> {
@@ -129,7 +132,7 @@ export function createClipList(
     refresh,
     getClips() {
       if (!hasDesktopCapture) return []
-      if (accountKey() !== linksStampedFor) stampLinks(clips.all)
+      if (accountKey() !== stampedFor) stamp(clips.all)
       const links = new Map(ledger.links().map((link) => [link.path, link]))
       const stages = stagesByFile()
       return clips.all

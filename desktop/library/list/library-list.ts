@@ -20,7 +20,6 @@ interface Parts {
   rewrites: ClipRewrites
   processing: ProcessingJobs
   facts: FileFacts
-  accountKey: () => string | undefined
   screenshotsFolder: () => string
   vods: StreamVods
   medalPlaces: MedalPlaces | undefined
@@ -35,7 +34,7 @@ export interface LibraryList extends Omit<ClipList, 'watchPaths'> {
 }
 
 export function createLibraryList(core: LibraryCore, parts: Parts): LibraryList {
-  const { originals, rewrites, processing, facts, accountKey, screenshotsFolder, vods, medalPlaces, locale } = parts
+  const { originals, rewrites, processing, facts, screenshotsFolder, vods, medalPlaces, locale } = parts
   const { folders, settings, tempFolder } = core
   const clipFiles = createClipFiles(folders.clips, facts)
   const watchers = createFolderWatchers({ onChange: () => void refreshAndTell() })
@@ -48,7 +47,6 @@ export function createLibraryList(core: LibraryCore, parts: Parts): LibraryList 
       vodClipsSource(vods, facts, locale),
     ],
     processing,
-    accountKey,
     isUnderWay: rewrites.isUnderWay,
     prepare: createPutRight(core, {
       rewrites,

@@ -74,7 +74,7 @@ const RECORDING = /^kestova-clip-(\d{10,})(?:-\d+)?\.[^.]+$/
 
 /** Names clips after their game that the last run couldn't describe, because it crashed right after the clip key. */
 export async function nameUndescribedClips(
-  { folders: { clips }, index }: Pick<LibraryCore, 'folders' | 'index'>,
+  { accountKey, folders: { clips }, index }: Pick<LibraryCore, 'accountKey' | 'folders' | 'index'>,
   { name: game, sinceMs }: NonNullable<LibraryChoices['recordedGame']>,
 ) {
   const entryOf = index.reader()
@@ -83,7 +83,7 @@ export async function nameUndescribedClips(
     if (cutAtMs < sinceMs || !isVideoFile(name)) continue
     const clip = join(clips, name)
     const known = entryOf(clip)
-    if (!known?.game && !known?.capturedAt) await index.patch(clip, { game })
+    if (!known?.game && !known?.capturedAt) await index.patch(clip, { owner: known?.owner ?? accountKey(), game })
   }
 }
 

@@ -18,7 +18,7 @@ let folder: string
 beforeEach(() => {
   player = createPlayer()
   folder = player.folders.screenshots
-  index = createScreenshotIndex({ userData: player.at('userData') })
+  index = createScreenshotIndex({ userData: player.at('userData'), accountKey: () => undefined })
 })
 afterEach(() => player.remove())
 

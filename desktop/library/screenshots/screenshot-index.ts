@@ -56,11 +56,13 @@ interface StoredIndex {
 
 export interface ScreenshotIndexOptions {
   userData: string
+  /** Nothing while nobody is signed in. */
+  accountKey: () => string | undefined
   /** Called with the new path for each old one, before the records change. */
   onMoved?: (paths: ReadonlyMap<string, string>) => Promise<void>
 }
 
-export function createScreenshotIndex({ userData, onMoved }: ScreenshotIndexOptions): ScreenshotIndex {
+export function createScreenshotIndex({ userData, accountKey, onMoved }: ScreenshotIndexOptions): ScreenshotIndex {
   const file = createJsonFile<StoredIndex>({
     path: join(userData, 'kestova-media-index.json'),
     parse: (stored) => ({
@@ -85,7 +87,7 @@ export function createScreenshotIndex({ userData, onMoved }: ScreenshotIndexOpti
       all.map((each) => (each.filePath === stored.filePath ? patched(each, patch) : each)),
     )
     const next = findStored(id)
-    return ok && next ? recordOf(next) : undefined
+    return ok && next ? recordOf(next, accountKey()) : undefined
   }
 
   async function save(screenshot: NewScreenshot) {
@@ -96,6 +98,7 @@ export function createScreenshotIndex({ userData, onMoved }: ScreenshotIndexOpti
       await writeFile(filePath, Buffer.from(screenshot.pngBase64, 'base64'), { flag: 'wx' })
       const stored: StoredScreenshot = defined({
         filePath,
+        owner: accountKey(),
         game,
         capturedAt: capturedAt.toISOString(),
         ...(await describePicture(filePath)),
@@ -107,7 +110,7 @@ export function createScreenshotIndex({ userData, onMoved }: ScreenshotIndexOpti
       // If the folder was listed before this, the new picture has already got a record as a found one. That is
       // replaced.
       const others = (all: StoredScreenshot[]) => all.filter((each) => each.filePath !== filePath)
-      return (await update((all) => [...others(all), stored])) ? recordOf(stored) : undefined
+      return (await update((all) => [...others(all), stored])) ? recordOf(stored, accountKey()) : undefined
     } catch (error) {
       console.warn('[media] failed to save screenshot', error)
       return undefined
@@ -145,16 +148,17 @@ export function createScreenshotIndex({ userData, onMoved }: ScreenshotIndexOpti
           const known = new Set(all.map(({ filePath }) => filePath))
           return [...all, ...found.filter(({ filePath }) => !known.has(filePath))]
         })
+      const account = accountKey()
       // A missing picture may be on a drive that is not there, so its record stays.
       return file.current.screenshots
         .filter(({ filePath }) => existsSync(filePath))
-        .map(recordOf)
+        .map((stored) => recordOf(stored, account))
         .toSorted(newestFirst)
     },
     count: () => file.current.screenshots.filter((stored) => !isPlaceholder(stored)).length,
     find(id) {
       const stored = findStored(id)
-      return stored && recordOf(stored)
+      return stored && recordOf(stored, accountKey())
     },
     async delete(id) {
       const stored = findStored(id)

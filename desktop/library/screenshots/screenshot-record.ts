@@ -4,11 +4,14 @@ import { cleanGameTitle } from '../../../shared/game-title.ts'
 import type { ScreenshotRecord } from '../../../shared/records/library.ts'
 import { fingerprint } from '../../files/file-print.ts'
 import { fileVersion, mediaUrl } from '../../files/media-url.ts'
+import { ofOtherPlayer } from '../library-core.ts'
 import { pathId } from '../sources/clip-source.ts'
 
 /** What is stored of a screenshot. */
 export interface StoredScreenshot {
   filePath: string
+  /** The account that was signed in when it was taken; screenshots without one count for every account. */
+  owner?: string
   game: string
   capturedAt: string
   width: number
@@ -31,6 +34,7 @@ const onlyTrue = z.literal(true).optional().catch(undefined)
 const whole = z.int().min(0).catch(0)
 const storedScreenshot = z.looseObject({
   filePath: z.string().min(1),
+  owner: text,
   game: z.string().catch('Unknown'),
   capturedAt: z.string().catch(''),
   width: whole,
@@ -66,7 +70,8 @@ function versionOf({ filePath, rev = 0 }: StoredScreenshot): string {
   return print ? `${rev}-${fileVersion(print)}` : String(rev)
 }
 
-export const recordOf = (stored: StoredScreenshot): ScreenshotRecord =>
+/** `account` is the one that is signed in now. */
+export const recordOf = (stored: StoredScreenshot, account: string | undefined): ScreenshotRecord =>
   defined({
     id: screenshotId(stored.filePath),
     kind: 'snip' as const,
@@ -80,4 +85,5 @@ export const recordOf = (stored: StoredScreenshot): ScreenshotRecord =>
     fileSize: stored.fileSize,
     processName: stored.processName,
     windowTitle: stored.windowTitle,
+    ofOtherPlayer: ofOtherPlayer(stored.owner, account),
   })

@@ -138,6 +138,43 @@ test('away from the library, captures are uploaded after the game, and deleted o
   await vi.waitFor(() => expect(deleted).toEqual(['a', 'b', 'c']))
 })
 
+test('what another player has captured here goes up only by hand, and its file stays', async () => {
+  stored.clips = [clipWith({ id: 'theirs', ofOtherPlayer: true }), clipWith({ id: 'mine' })]
+  stored.screenshots = [screenshotWith({ id: 'their-shot', ofOtherPlayer: true }), screenshotWith({ id: 'shot' })]
+  const sent = new Set<string>()
+  const deleted: string[] = []
+  const send = (id: string) => (sent.add(id), saved(id))
+  const remove = async (id: string) => deleted.push(id) > 0
+  const { page, service } = await openPage({
+    user: 'ada',
+    media: {
+      importClipToCloud: send,
+      uploadClipToCloud: send,
+      uploadScreenshotToCloud: send,
+      settleCloudCopy: saved,
+      deleteClip: remove,
+      deleteScreenshot: remove,
+    },
+    settings: choose({
+      autoImport: true,
+      autoDeleteLocal: true,
+      screenshotAutoImport: true,
+      screenshotAutoDeleteLocal: true,
+    }),
+  })
+  const items = [...page.local.clips.value, ...page.local.screenshots.value]
+  for (const { id } of items) service.answers[`GET /api/cloud-clips/cloud-${id}`] = cloudClip(`cloud-${id}`)
+  await page.cloud.load()
+  await vi.waitFor(() => expect(deleted).toEqual(['mine', 'shot']))
+  expect([...sent]).toEqual(['mine', 'shot'])
+  for (const item of items.filter(({ ofOtherPlayer }) => ofOtherPlayer)) await page.cloudActions.save(item)
+  await flushPromises()
+  expect([[...sent], deleted]).toEqual([
+    ['mine', 'shot', 'theirs', 'their-shot'],
+    ['mine', 'shot'],
+  ])
+})
+
 test('a file that is to be deleted here isn’t forgotten while the choices are loading', async () => {
   const [clip = clipWith()] = stored.clips
   saveMovedFiles('ada', new Map([[clip.id, clip.mediaUrl]]))

@@ -25,8 +25,8 @@ interface CloudSweepOptions {
 }
 
 /**
- * Uploads everything that isn't in the cloud yet, for players who have chosen that. Pauses during a game, which needs
- * the connection.
+ * Uploads everything that isn't in the cloud yet, for players who have chosen that, except what others have captured on
+ * this PC. Pauses during a game, which needs the connection.
  */
 export function useCloudSweep({ local, cloud, uploads, cloudChoices, isBusy }: CloudSweepOptions) {
   const { t } = useI18n()
@@ -81,11 +81,14 @@ export function useCloudSweep({ local, cloud, uploads, cloudChoices, isBusy }: C
       promiseTimeout(HEAL_PATIENCE_MS),
     ])
     if (isOver()) return
-    await local.refreshClips().catch(() => {})
+    await local.refreshAll()
     const results = [
-      await importAll(local.clips.value, () => !isOver() && choices.value.autoImport),
       await importAll(
-        local.screenshots.value.filter(({ filePath }) => filePath),
+        local.clips.value.filter(({ ofOtherPlayer }) => !ofOtherPlayer),
+        () => !isOver() && choices.value.autoImport,
+      ),
+      await importAll(
+        local.screenshots.value.filter(({ filePath, ofOtherPlayer }) => filePath && !ofOtherPlayer),
         () => !isOver() && choices.value.screenshotAutoImport,
       ),
     ]

@@ -29,9 +29,13 @@ export const useFilesToMove = defineStore('files-to-move', () => {
   watch(userId, (id) => (waiting.value = loadMovedFiles(id)), { immediate: true, flush: 'sync' })
   watch(waiting, (files) => saveMovedFiles(userId.value, files), { flush: 'sync' })
 
-  /** Whether a file may be deleted. A clip with an original may not, because the original isn't in the cloud. */
+  /**
+   * Whether a file may be deleted. Another player's may not, and neither may a clip with an original, because the
+   * original isn't in the cloud.
+   */
   const isWanted = (item: LibraryItem) =>
-    isClip(item) ? choices.value.autoDeleteLocal && !item.hasOriginal : choices.value.screenshotAutoDeleteLocal
+    !item.ofOtherPlayer &&
+    (isClip(item) ? choices.value.autoDeleteLocal && !item.hasOriginal : choices.value.screenshotAutoDeleteLocal)
 
   return {
     waiting,
