@@ -1,7 +1,9 @@
 // Runs the checks that need no test runner, all at once.
 import { spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { stop } from './install.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 export const bin = (name) => join(root, 'node_modules', '.bin', name)
@@ -40,6 +42,8 @@ export const startChecks = () => [
 ]
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  if (!existsSync(bin('tsc')))
+    stop('The packages that check the code are missing. Install them with:\n\n  npm run setup')
   const results = await Promise.all(startChecks())
   process.exit(results.every(({ ok }) => ok) ? 0 : 1)
 }
