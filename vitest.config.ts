@@ -8,6 +8,8 @@ const machineTests = 'desktop/{captions,library,media,platform,runtime,streams,s
 /** Each runs a whole local service, which makes films and pictures. */
 const serviceTests = 'standins/service/**/*.test.ts'
 const browserTests = 'client/**/*.browser.test.ts'
+/** Many shells say "production", for which packages leave out what tests need. */
+process.env['NODE_ENV'] = 'test'
 /** Also for the programs that tests start. */
 const executablePath = (process.env['KESTOVA_BROWSER'] = findTestBrowser())
 

@@ -13,7 +13,10 @@ const serviceData =
   process.env.KESTOVA_SERVICE_DATA ?? join(dirname(fileURLToPath(import.meta.url)), '../.cache/service')
 /** The service keeps a secret here that only its user can read, and uses it to prove that it is the service. */
 const runningService = join(serviceData, 'running')
-/** Each start that runs has a file here, named after its process: where to ask it to end, and which build it runs. */
+/**
+ * Each start that runs has a file here, named after its process: where to ask it to end, which build it runs, and whether
+ * that is a copy of its own.
+ */
 const startsFolder = join(serviceData, 'starts')
 /**
  * How long the program at the service's port may take to prove itself. On a busy machine the service takes seconds, and a
@@ -65,7 +68,7 @@ export const isServiceRunning = async () =>
  * Lets later starts find this one. `giveWay` ends it, and answers only if the player wants it to go on. It is asked over
  * a port, which works on every system, also between programs with and without administrator rights.
  */
-export async function announceStart({ build, giveWay }) {
+export async function announceStart({ build, hasOwnBuild, giveWay }) {
   const key = randomUUID()
   const server = createServer((asking) => {
     asking.on('error', () => {})
@@ -79,7 +82,8 @@ export async function announceStart({ build, giveWay }) {
   await once(server, 'listening')
   const file = join(startsFolder, `${process.pid}`)
   mkdirSync(startsFolder, { recursive: true })
-  writeFileSync(file, JSON.stringify({ port: server.address().port, key, build }), { mode: 0o600 })
+  const { port } = server.address()
+  writeFileSync(file, JSON.stringify({ port, key, build, hasOwnBuild }), { mode: 0o600 })
   process.once('exit', () => rmSync(file, { force: true }))
 }
 
@@ -120,22 +124,20 @@ async function hasEnded({ pid, file, port, key }) {
 }
 
 /**
- * Call this before something is replaced that a running Kestova needs. Ends it as if its player had quit, who may first
- * be asked about unsaved work. Returns false if it goes on; then nothing may be replaced. With `build`, those that run
- * this very build are left alone.
+ * Call this before something is replaced that a running Kestova needs, and before a newer one starts. Ends it as if its
+ * player had quit, who may first be asked about unsaved work. Returns false if it goes on; then nothing may be replaced.
+ * With `isForBuild`, those that no build changes are left alone; with `build`, those that run this very build.
  */
-export async function makeWay({ build } = {}) {
+export async function makeWay({ isForBuild = false, build } = {}) {
   const starts = findStarts()
   if (starts.length === 0 && !build && (await isServiceRunning())) {
     console.error('An earlier version of Kestova is running, and has to be quit by hand. Then start the new one again.')
     return false
   }
   for (const start of starts) {
-    if (build && start.build === build) continue
-    if (await hasEnded(start)) continue
-    console.error(
-      'Kestova goes on running, as you wanted. Nothing was installed or built. Start it again once it may end.',
-    )
+    const isLeftAlone = build ? start.build === build : isForBuild && start.hasOwnBuild
+    if (isLeftAlone || (await hasEnded(start))) continue
+    console.error('Kestova goes on running as it was, as you wanted. Try again once it may end.')
     return false
   }
   return true

@@ -1,7 +1,8 @@
 import { spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
 import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 
 let programs: string
@@ -55,20 +56,54 @@ test.runIf(process.platform === 'linux').each([
   expect(status).toBe(1)
 })
 
-test.runIf(process.platform === 'linux').each([
-  ['was broken off begins from scratch', [], 'ci'],
-  ['is whole is only brought up to date', ['.package-lock.json'], 'install'],
-])('an installation that %s', (_what, files, command) => {
+/** A project with these files in its `node_modules`, and an npm that only notes what it is asked for. */
+function createProject(files: Record<string, string>) {
   const project = join(programs, 'project')
   const names = 'desktop/runtime/browser/browser-names.json'
   for (const path of ['scripts', names]) cpSync(path, join(project, path), { recursive: true })
-  mkdirSync(join(project, 'node_modules'))
-  for (const file of ['package-lock.json', ...files.map((name) => join('node_modules', name))])
-    writeFileSync(join(project, file), '{}')
+  writeFileSync(join(project, 'package-lock.json'), '{}')
+  for (const [name, content] of Object.entries(files)) {
+    const file = join(project, 'node_modules', name)
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(file, content)
+  }
   const asked = join(programs, 'asked')
-  addProgram('npm', `[ "$1" = ping ] || echo "$1" >> '${asked}'`)
-  const { status } = asUser(`
-    const { updatePackages } = await import(${JSON.stringify(`file://${project}/scripts/update.mjs`)})
-    await updatePackages()`)
-  expect([status, readFileSync(asked, 'utf8')]).toEqual([0, `${command}\n`])
+  addProgram('npm', `[ "$1" = ping ] || echo "$*" >> '${asked}'`)
+  return {
+    /** Returns what npm was asked for. */
+    update(options = {}) {
+      rmSync(asked, { force: true })
+      const { status, stderr } = asUser(`
+        const { updatePackages } = await import(${JSON.stringify(`file://${project}/scripts/update.mjs`)})
+        await updatePackages(${JSON.stringify(options)})`)
+      return { status, stderr, asked: existsSync(asked) ? readFileSync(asked, 'utf8') : '' }
+    },
+  }
+}
+
+test.runIf(process.platform === 'linux').each([
+  ['was broken off begins from scratch', { '.any': '' }, /^ci .*--include=dev.*\n$/],
+  ['is whole is only brought up to date', { '.package-lock.json': '{}' }, /^install .*--include=dev.*\n$/],
+])('an installation that %s', (_what, files, asked) => {
+  expect(createProject(files).update()).toMatchObject({ status: 0, asked: expect.stringMatching(asked) })
 })
+
+test.runIf(process.platform === 'linux')(
+  'where no database opens, a start tries once to mend that, and tests try each time and say so',
+  () => {
+    const lock = createHash('sha256').update('{}').digest('hex')
+    const project = createProject({
+      '.installed-lock': `${lock} of-another-node`,
+      'better-sqlite3/index.js': `module.exports = class { constructor() { throw new Error('made for another Node') } }`,
+    })
+    const mended = 'rebuild better-sqlite3 --ignore-scripts=false\n'
+    expect(project.update()).toMatchObject({ status: 0, asked: mended })
+    expect(project.update()).toMatchObject({ status: 0, asked: '' })
+    const forTests = project.update({ isForTests: true })
+    expect(forTests).toMatchObject({
+      status: 1,
+      asked: mended,
+      stderr: expect.stringContaining('could not be compiled'),
+    })
+  },
+)

@@ -30,8 +30,10 @@ export function checkMediaTool(folder) {
 
 /**
  * Notes that the packages in this folder are those that package-lock.json names, so that a start doesn't install them.
+ * `node` tells for which versions of Node native packages were made, if that was possible.
  */
-export const notePackages = (folder) => writeFileSync(installedLock(folder), wantedLock())
+export const notePackages = (folder, node = process.versions.modules) =>
+  writeFileSync(installedLock(folder), `${wantedLock()} ${node}`)
 
 /** What a fresh clone takes until it runs, with what npm keeps in the home folder. */
 const FIRST_BYTES = 1.5e9
@@ -62,14 +64,32 @@ export function checkRights() {
 }
 
 /**
- * A package of which there may be no ready build. A start does without it if it can't be compiled, but tests need it.
+ * The only package that is made for one version of Node. There may be no ready build of it. A start does without it if it
+ * can't be compiled, but tests need it.
  */
-const compiled = join(packagesFolder, 'better-sqlite3')
+const SQLITE = 'better-sqlite3'
+const isSqliteThere = () => existsSync(join(packagesFolder, SQLITE))
 
-export function arePackagesInstalled({ isForTests = false } = {}) {
+/** Asks a process of its own, because Windows can't replace a library that is loaded. */
+function canOpenDatabases() {
+  const script = `new (require('${SQLITE}'))(':memory:')`
+  return spawnSync(process.execPath, ['--eval', script], { cwd: root }).status === 0
+}
+
+/** What `notePackages` has noted. */
+function readNote() {
   const file = installedLock(root)
-  const isInstalled = existsSync(file) && readFileSync(file, 'utf8') === wantedLock()
-  return isInstalled && (!isForTests || existsSync(compiled))
+  const [lock, node] = existsSync(file) ? readFileSync(file, 'utf8').split(' ') : []
+  return { isWantedLock: lock === wantedLock(), isThisNode: node === process.versions.modules }
+}
+
+export const arePackagesInstalled = ({ isForTests = false } = {}) =>
+  readNote().isWantedLock && (!isForTests || isSqliteThere())
+
+/** Whether they also fit this version of Node. A start tries only once to bring that about, tests try each time. */
+export function arePackagesReady({ isForTests = false } = {}) {
+  const { isWantedLock, isThisNode } = readNote()
+  return isWantedLock && ((isThisNode && !isForTests) || canOpenDatabases())
 }
 
 const isFirstTime = () => !existsSync(packagesFolder)
@@ -108,17 +128,32 @@ export function isServerReached() {
 
 const endInterrupted = () => process.exit(130)
 
-export async function installPackages({ isOnline, isForTests }) {
+/** A start needs those that build it, too. Many players' settings, such as `NODE_ENV`, let npm leave them out. */
+const EVERYTHING = ['--include=dev', '--include=optional']
+
+function installAll({ isOnline }) {
   console.log(`Installing packages${isFirstTime() ? ', which takes some minutes the first time' : ''}`)
   // `npm ci` deletes all packages first, so it only installs from scratch.
   const how = existsSync(wholeTree) ? ['install', '--no-save'] : ['ci']
+  for (const file of [wholeTree, installedLock(root)]) rmSync(file, { force: true }) // until all is installed
+  npm(runFetching, ...how, ...EVERYTHING, isOnline ? '--prefer-offline' : '--offline', '--loglevel=error')
+  if (process.platform === 'win32') {
+    const quiet = ['--ignore-scripts', '--loglevel=error']
+    npm(runFetching, 'install', '--no-save', ...EVERYTHING, ...quiet, MEDIA_TOOL_FOR_WINDOWS)
+    checkMediaTool(root)
+  }
+}
+
+/** Installs what is missing, and makes it fit this version of Node. */
+export async function installPackages({ isOnline, isForTests }) {
   // After Ctrl+C, npm still works for some seconds. This process waits for it, so that another start does, too.
   process.on('SIGINT', endInterrupted)
-  rmSync(wholeTree, { force: true })
-  npm(runFetching, ...how, isOnline ? '--prefer-offline' : '--offline', '--loglevel=error')
-  if (process.platform === 'win32') {
-    npm(runFetching, 'install', '--no-save', '--ignore-scripts', '--loglevel=error', MEDIA_TOOL_FOR_WINDOWS)
-    checkMediaTool(root)
+  if (!arePackagesInstalled({ isForTests })) installAll({ isOnline })
+  // It was made for another version of Node, or the player lets npm run no scripts of packages.
+  const compile = ['rebuild', SQLITE, '--ignore-scripts=false']
+  if (isSqliteThere() && !canOpenDatabases()) {
+    console.log('Preparing packages for this version of Node')
+    npm(spawnSync, ...compile)
   }
   if (leftBytes() < LEFT_BYTES) {
     rmSync(packagesFolder, { recursive: true }) // npm would take the broken packages for whole ones
@@ -127,9 +162,10 @@ export async function installPackages({ isOnline, isForTests }) {
   await pendingEvents()
   process.off('SIGINT', endInterrupted)
   notePackages(root)
-  if (isForTests && !existsSync(compiled)) {
-    stop(
-      'Tests need the package better-sqlite3, which could not be compiled. This shows why:\n\n  npm install --no-save --foreground-scripts',
-    )
+  if (isForTests && !canOpenDatabases()) {
+    // npm deletes it if it can't be compiled during an installation.
+    const again = isSqliteThere() ? compile : ['install', '--no-save', ...EVERYTHING]
+    const command = ['npm', ...again, '--foreground-scripts'].join(' ')
+    stop(`Tests need the package ${SQLITE}, which could not be compiled. This shows why:\n\n  ${command}`)
   }
 }

@@ -111,6 +111,7 @@ async function tellWhenReady(address) {
   await hostTells('page-loaded')
   const seconds = ((performance.now() - startedAt) / 1000).toFixed(1)
   console.log(`Kestova is ready after ${seconds} s. Its service, and the same client for any browser: ${address}`)
+  console.log('Keep this terminal open while you play: closing it ends Kestova, and nothing would be recorded.')
 }
 
 /** A newer start wants to take this one's place. This ends it, and only returns if the player wants it to go on. */
@@ -150,7 +151,7 @@ if (isByHand || !(await isRunning())) {
   if (!(await update())) process.exit(1)
   build = await takeOwnBuild()
 }
-await announceStart({ build: idOf(build), giveWay }).catch((error) => {
+await announceStart({ build: idOf(build), hasOwnBuild: build !== newestBuild, giveWay }).catch((error) => {
   console.warn(`Later starts will not find this one: ${error.message}`) // nor could they build, if the folder is read-only
 })
 // Of two starts at once, the second must find the first one's service, and not end it with its own.

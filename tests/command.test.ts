@@ -197,9 +197,10 @@ function copyProject(npm: string) {
   return project
 }
 
-test.skipIf(process.platform !== 'linux')('a build leaves the running Kestova as it is', async () => {
+test.skipIf(process.platform !== 'linux')('a build leaves the running Kestova as it is, even if it fails', async () => {
   const project = copyProject('')
-  const { command, address } = await start({ DISPLAY: '', WAYLAND_DISPLAY: '' }, { project })
+  const noDisplay = { DISPLAY: '', WAYLAND_DISPLAY: '' }
+  const { command, address } = await start(noDisplay, { project })
   const readPage = async (path = '/') => (await fetch(address + path)).text()
   const before = await readPage()
   const [script = ''] = /assets\/frame-[\w-]+\.js/.exec(before) ?? []
@@ -209,6 +210,10 @@ test.skipIf(process.platform !== 'linux')('a build leaves the running Kestova as
   expect(readFileSync(join(project, 'dist', 'client', 'index.html'), 'utf8')).not.toContain(script)
   expect(await readPage()).toBe(before)
   expect(await readPage(`/${script}`)).not.toContain('<html')
+
+  appendFileSync(join(project, 'desktop', 'main.ts'), 'This is no code')
+  expect(await once(run(noDisplay, { project }), 'exit')).toEqual([1, null])
+  expect(await readPage()).toBe(before)
   await interrupt(command)
   expect(readdirSync(join(project, 'dist', 'running'))).not.toContain(`${command.pid}`)
 })
