@@ -223,6 +223,29 @@ test('captions that are drawn into a trimmed clip, or written since, come back w
   expect(current(id)).toMatchObject({ muted: false, markers: [{ atSec: 6 }] })
 })
 
+function spokenLine(startSec: number): ManifestCaption {
+  const words = ['one', 'two', 'three'].map((text, place) => {
+    return { text, startSec: startSec + place, endSec: startSec + place + 1 }
+  })
+  return { startSec, endSec: startSec + 3, text: 'One or two, or three', words }
+}
+
+test('a line that was cut twice comes back whole, also one that an earlier version left whole', async () => {
+  const clip = await listed(long)
+  const { id, filePath } = clip
+  await library.prepareManifest(clip)
+  await library.changeManifest(clip, () => ({ captions: [spokenLine(2), spokenLine(10)] }))
+  await library.trimClip(id, 2.5, 13)
+  await library.trimClip(id, 0.7, 9)
+  const { captions = [] } = library.readManifest(filePath) ?? {}
+  expect(captions.map(({ text }) => text)).toEqual(['two, or three', 'One or two,'])
+  const [first, last] = captions
+  if (first && last)
+    await library.changeManifest(clip, () => ({ captions: [first, { ...last, text: spokenLine(0).text }] }))
+  await library.revertClip(id)
+  expect(library.readManifest(filePath)?.captions).toEqual([spokenLine(2), spokenLine(10)])
+})
+
 test('what was written between two trims comes back with the original', async () => {
   const clip = await listed(long)
   const { id, filePath } = clip

@@ -1,5 +1,5 @@
 import type { ManifestCaption } from '../records/clip-manifest.ts'
-import { type TimedWord, timeCueWords } from './timed-words.ts'
+import { textOf, type TimedWord, timeCueWords } from './timed-words.ts'
 
 /** Parts captions into short lines, one after the other. */
 
@@ -27,12 +27,11 @@ function splitCue(cue: ManifestCaption, maxWords: number): ManifestCaption[] {
   return lines.map((line, index) => {
     const from = starts[index] ?? startSec
     const until = starts[index + 1] ?? endSec
-    const text = line.map((word, at) => word.text + (at < line.length - 1 ? word.separator : '')).join('')
     return {
       ...cue,
       startSec: from,
       endSec: until,
-      text,
+      text: textOf(line),
       ...(cue.words && { words: wordsWithin(cue.words, from, until) }),
     }
   })

@@ -6,6 +6,10 @@ export interface TimedWord extends CaptionWord {
   separator: string
 }
 
+/** A row of words as it is shown, with its spaces and line breaks. */
+export const textOf = (words: readonly TimedWord[]): string =>
+  words.map(({ text, separator }, index) => (index < words.length - 1 ? text + separator : text)).join('')
+
 const keyOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
 
 /** Spreads words without times of their own over a stretch, by their length. */

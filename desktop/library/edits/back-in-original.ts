@@ -25,15 +25,13 @@ const isSameMark = (one: Mark, other: Mark) =>
 function merge<Entry>(
   kept: readonly Entry[],
   own: readonly Entry[],
-  { cut, isSame }: { cut: (entry: Entry) => Entry | undefined; isSame: (one: Entry, other: Entry) => boolean },
+  { isShown, isSame }: { isShown: (kept: Entry) => boolean; isSame: (own: Entry, kept: Entry) => boolean },
 ) {
   const left = [...own]
   const stay = kept.filter((entry) => {
-    const shown = cut(entry)
-    if (!shown) return true
-    const index = left.findIndex((each) => isSame(each, shown))
+    const index = left.findIndex((each) => isSame(each, entry))
     if (index !== -1) left.splice(index, 1)
-    return index !== -1
+    return index !== -1 || !isShown(entry)
   })
   return { stay, left }
 }
@@ -52,17 +50,21 @@ function captionsOf({ original, parked }: ClipFacts, own: readonly ManifestCapti
       added.some(({ startSec }) => isSameTime(startSec, caption.startSec))
     return inOrder([...kept.filter((caption) => !isReplaced(caption)), ...added])
   }
+  const cut = (caption: ManifestCaption) => cutCaptions([caption], window.startSec, lengthOf(window))
+  // Clips that an earlier version cut in the midst of a line show all of it.
+  const cutWhole = ({ words: _, ...line }: ManifestCaption) => cut(line)
   const { stay, left } = merge(kept, own, {
-    cut: (caption) => cutCaptions([caption], window.startSec, lengthOf(window))[0],
-    isSame: isSameCaption,
+    isShown: (caption) => cut(caption).length > 0,
+    isSame: (one, caption) => [...cut(caption), ...cutWhole(caption)].some((shown) => isSameCaption(one, shown)),
   })
   return inOrder([...stay, ...shiftCaptions(left, window.startSec)])
 }
 
 function marksOf<Marker extends Mark>(kept: readonly Marker[], own: readonly Marker[], window: TrimSection = WHOLE) {
+  const cut = (marker: Marker) => cutMarkers([marker], window.startSec, lengthOf(window))
   const { stay, left } = merge(kept, own, {
-    cut: (marker) => cutMarkers([marker], window.startSec, lengthOf(window))[0],
-    isSame: isSameMark,
+    isShown: (marker) => cut(marker).length > 0,
+    isSame: (one, marker) => cut(marker).some((shown) => isSameMark(one, shown)),
   })
   return [...stay, ...left.map((marker) => ({ ...marker, atSec: marker.atSec + window.startSec }))]
 }

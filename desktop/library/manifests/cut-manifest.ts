@@ -1,6 +1,10 @@
+import { textOf, timeCueWords } from '../../../shared/captions/timed-words.ts'
 import { defined, patched } from '../../../shared/defined.ts'
 import type { CaptionWord, ClipManifest, FacecamTrack, ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 import { isTooShort } from '../../media/captions/caption-cues.ts'
+
+/** Of a word that reaches less far into a cut, nothing can be heard. */
+const HEARD_SEC = 0.005
 
 /** Moves cues into a cut that begins at `startSec` and lasts `length`; what lies outside is dropped. */
 const cutCues = <Cue extends CaptionWord>(cues: readonly Cue[], startSec: number, length: number): Cue[] =>
@@ -9,9 +13,22 @@ const cutCues = <Cue extends CaptionWord>(cues: readonly Cue[], startSec: number
     .filter((cue) => cue.endSec > 0 && cue.startSec < length)
     .map((cue) => ({ ...cue, startSec: Math.max(0, cue.startSec), endSec: Math.min(length, cue.endSec) }))
 
-/** Moves captions, with their words, into a cut; what lies outside is dropped, and what would only flicker. */
+/** A caption with only those of its words that are heard in a stretch; nothing if there are none. */
+function heardWithin(caption: ManifestCaption, startSec: number, endSec: number): ManifestCaption[] {
+  const words = caption.words ? timeCueWords(caption) : []
+  const from = caption.startSec < startSec ? startSec + HEARD_SEC : -Infinity
+  const until = caption.endSec > endSec ? endSec - HEARD_SEC : Infinity
+  const heard = words.filter((word) => word.endSec > from && word.startSec < until)
+  if (heard.length === words.length) return [caption]
+  // With the times of words that the player wrote, the next cut finds the same ones.
+  const timed = heard.map(({ separator: _, ...word }) => word)
+  return heard.length > 0 ? [{ ...caption, text: textOf(heard), words: timed }] : []
+}
+
+/** Moves captions, with their words, into a cut; what is not heard there is dropped, and what would only flicker. */
 export function cutCaptions(captions: readonly ManifestCaption[], startSec: number, length: number): ManifestCaption[] {
-  return captions.flatMap(({ words = [], ...caption }) => {
+  const heard = captions.flatMap((caption) => heardWithin(caption, startSec, startSec + length))
+  return heard.flatMap(({ words = [], ...caption }) => {
     const kept = cutCues(words, startSec, length)
     return cutCues([caption], startSec, length)
       .filter((cut) => !isTooShort(cut))

@@ -75,6 +75,27 @@ test('a cut moves captions, moments and the camera with it', () => {
   expect(sliceManifest(manifest, 1, 20).tracks.facecam).toEqual({ file: 'cam.mp4', offsetSec: 2 })
 })
 
+const captionsIn = (captions: object[], ...window: [number, number]) =>
+  sliceManifest(parse({ captions }), ...window).captions
+
+test.each([
+  ['the words that are heard, as they were written', 1.45, 9, 'clean\nshot!  GG'],
+  ['the beginning of a line', 0, 1.7, 'Oh! Nice, clean\nshot!'],
+  ['a line whole', 1, 9, 'Oh! Nice, clean\nshot!  GG'],
+  ['nothing of a line while it only stays on the screen', 2.6, 9, undefined],
+])('a cut shows %s', (_, startSec, endSec, text) => {
+  const words = [
+    { text: 'nice', startSec: 1, endSec: 1.4 },
+    { text: 'shot', startSec: 1.5, endSec: 1.9 },
+    { text: 'gg', startSec: 2, endSec: 2.5 },
+  ]
+  const caption = { startSec: 1, endSec: 3, text: 'Oh! Nice, clean\nshot!  GG' }
+  const cut = captionsIn([{ ...caption, words }], startSec, endSec)
+  expect(cut[0]?.text).toBe(text)
+  expect(captionsIn(captionsIn([{ ...caption, words }], 0.7, 9), startSec - 0.7, endSec - 0.7)[0]?.text).toBe(text)
+  expect(captionsIn([caption], startSec, endSec)[0]?.text).toBe(caption.text)
+})
+
 test('a new clip shows what the recorder says, else the time before the hotkey', () => {
   const timing = { startTimeEpochMs: 10_000, replayDurationMs: 30_000, finalDurationSec: 40, hotkeyPressMs: 0 }
   expect(clipTimeWindow(timing)).toEqual({ startMs: 10_000, endMs: 40_000, anchoredToRecorder: true })
