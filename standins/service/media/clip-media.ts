@@ -21,7 +21,9 @@ const SHORT_CUT_PIXEL_SECONDS = 60 * 1920 * 1080
  */
 const [SEEK_SECONDS, SECONDS_PER_SECOND] = [60, 10]
 
-const CUT_ENCODING = '-c:v libx264 -preset veryfast -crf 23 -c:a aac -movflags +faststart'.split(' ')
+/** The codec needs even sizes, but recordings of a window may have any. */
+const EVEN_SIZE = 'crop=trunc(iw/2)*2:trunc(ih/2)*2'
+const CUT_ENCODING = `-vf ${EVEN_SIZE} -c:v libx264 -preset veryfast -crf 23 -c:a aac -movflags +faststart`.split(' ')
 
 export type ClipMedia = ReturnType<typeof createClipMedia>
 

@@ -117,11 +117,11 @@ test('a photo as phones store it can be seen by its owner and by others', async 
     expect(readPicture(await fetched(address))).toMatchObject({ ending: '.jpg', width: 64, height: 48 })
 })
 
-test('a clip that is deleted while parts of it are cut leaves nothing on the disk', async () => {
+test('a clip of any size that is deleted while parts of it are cut leaves nothing on the disk', async () => {
   const stored = join(service.dataFolder, 'files', 'uploads', 'player-mirelle')
   mkdirSync(stored, { recursive: true })
   const before = readdirSync(stored)
-  const { cloudClipId } = await saveToCloud(await make('parted.mp4', '640x480', '-t', '0.3'), 'a.mp4', 'video/mp4')
+  const { cloudClipId } = await saveToCloud(await make('parted.mp4', '639x479', '-c:v', 'mpeg4'), 'a.mp4', 'video/mp4')
   const cut = (endSeconds: number) =>
     service.ask<CloudClip>(`POST /api/cloud-clips/${cloudClipId}/trim`, mirelle, { startSeconds: 0, endSeconds })
   const parts = [await cut(0.1), await cut(0.2)]
