@@ -67,6 +67,25 @@ test('the camera is burned into a clip once at a time, and no work file stays', 
   expect(readdirSync(folder).filter((name) => name.includes('trimming'))).toEqual([])
 })
 
+test.each([
+  ['wide', '180x144', '64/45', 256],
+  ['narrow', '180x120', '8/9', 160],
+])('a clip with %s pixels keeps its shape, without bars', async (_, stored, pixel, width) => {
+  const height = Number(stored.split('x')[1])
+  const [left, top] = [width / 2 - 30, height / 2 - 30]
+  const square = `color=red:s=${width}x${height}:r=30:d=1,drawbox=${left}:${top}:60:60:lime:fill`
+  const film = ['-f', 'lavfi', '-i', `${square},scale=${stored.replace('x', ':')},setsar=${pixel}`]
+  execFileSync(ffmpegPath, ['-v', 'error', '-y', ...film, '-pix_fmt', 'yuv420p', clip])
+  expect(await burns(manifest()).burnFacecamIntoClip(clip, place)).toMatchObject({ ok: true })
+
+  const probe = await probeStreams(ffmpegPath, clip)
+  expect(probe && videoSize(probe)).toEqual({ width, height })
+  const row = [1, left - 4, left + 4, left + 56, left + 64, width - 2].map((x) => colorAt(clip, 0.5, x, height / 2))
+  const column = [1, top - 4, top + 4, top + 56].map((y) => colorAt(clip, 0.5, width / 2, y))
+  expect(row).toEqual(['red', 'red', 'lime', 'lime', 'red', 'red'])
+  expect(column).toEqual(['red', 'red', 'lime', 'lime'])
+})
+
 test('a clip that begins in a small window stays as large as it becomes', async () => {
   rmSync(clip)
   makeResizedFilm(clip, [

@@ -7,6 +7,8 @@ import { leadOf, readFrom } from './film-seek.ts'
 export interface PictureSize {
   width: number
   height: number
+  /** How many times wider than high its pixels are, unless they are square. */
+  pixelAspect?: number
 }
 
 /** What is shown in one size, and for how long. */
@@ -19,7 +21,7 @@ export interface ShownSize {
 export function longestShown(shown: readonly ShownSize[]): PictureSize | undefined {
   const total = new Map<string, ShownSize>()
   for (const { size, sec } of shown) {
-    const key = `${size.width}x${size.height}`
+    const key = Object.values(size).join('x')
     total.set(key, { size, sec: sec + (total.get(key)?.sec ?? 0) })
   }
   return [...total.values()].toSorted((a, b) => b.sec - a.sec)[0]?.size
@@ -50,8 +52,14 @@ export async function sizeOfStretch(
     label: 'trim',
     consume: async (stdout: NodeJS.ReadableStream) => stdout.resume(),
     onStderrLine(line: string) {
-      const [, sec, width, height] = / pts_time:(-?[\d.]+) .* s:(\d+)x(\d+) /.exec(line) ?? []
-      if (sec) seen.push({ size: { width: Number(width), height: Number(height) }, atSec: Math.max(0, Number(sec)) })
+      const [, sec, ...sizes] = / pts_time:(-?[\d.]+) .* sar:(\d+)\/(\d+) s:(\d+)x(\d+) /.exec(line) ?? []
+      if (!sec) return
+      const [across = 0, down = 0, width = 0, height = 0] = sizes.map(Number)
+      const isSquare = across === down || !across || !down
+      seen.push({
+        size: { width, height, ...(!isSquare && { pixelAspect: across / down }) },
+        atSec: Math.max(0, Number(sec)),
+      })
     },
   }
   await runStreamingJob(ffmpegPath, job, signal)
@@ -60,7 +68,10 @@ export async function sizeOfStretch(
   )
 }
 
-/** The same for a whole film that has been probed; its first size where nothing better is known. */
+/**
+ * The size in square pixels that most of a film, which has been probed, is shown in; its first size where nothing better
+ * is known.
+ */
 export async function sizeOfFilm(
   ffmpegPath: string,
   input: string,
@@ -70,5 +81,8 @@ export async function sizeOfFilm(
   if (!probe) return undefined
   const stretch = window ?? { startSec: 0, endSec: probe.durationSec ?? 0 }
   // What can't be read here will fail, with its reason, when it is drawn.
-  return (await sizeOfStretch(ffmpegPath, input, stretch).catch(() => undefined)) ?? videoSize(probe)
+  const stored = await sizeOfStretch(ffmpegPath, input, stretch).catch(() => undefined)
+  if (!stored) return videoSize(probe)
+  const { width, height, pixelAspect = 1 } = stored
+  return { width: Math.round(width * pixelAspect), height }
 }

@@ -22,8 +22,14 @@ const MAX_BOX_SHARE = 3
 /** Blurring a small copy looks the same and takes a fraction of the time. */
 const BACKDROP_SHRINK = 8
 
-/** Scales all pictures to the size of the first, because the crop is calculated only once. */
-const FIRST_SIZE = 'scale'
+/** Nobody needs thinner bars around a clip. They would only come from sizes that were rounded. */
+const MIN_BARS = 4
+
+/**
+ * Scales all pictures to the size of the first, because the crop is calculated only once. Some cameras and television
+ * have pixels that aren't square.
+ */
+const FIRST_SIZE = 'scale=iw*sar:ih'
 
 /** The steps that bring the clip itself to the output's size, ending in [base]. `timing` comes before all of them. */
 export function basePicture(frame: Size, { fit, clipBox }: BaseFit, timing?: string): string[] {
@@ -35,15 +41,22 @@ export function basePicture(frame: Size, { fit, clipBox }: BaseFit, timing?: str
     return [`${input}split=2[backdrop0][clip0]`, backdrop(frame), `[clip0]${chain}[clip]`, overBackdrop('clip', x, y)]
   }
   if (fit === 'fill') return [`${input}${cover(frame)},setsar=1[base]`]
-  const contain = `scale=${width}:${height}:force_original_aspect_ratio=decrease:eval=frame`
-  if (fit !== 'blur') return [`${input}${contain},pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:eval=frame,setsar=1[base]`]
+  if (fit !== 'blur')
+    return [`${input}${contain(frame)},pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:eval=frame,setsar=1[base]`]
   return [
     `${input}split=2[backdrop0][fitted0]`,
     backdrop(frame),
-    `[fitted0]${contain},setsar=1[fitted]`,
+    `[fitted0]${contain(frame)},setsar=1[fitted]`,
     overBackdrop('fitted', '(W-w)/2', '(H-h)/2'),
   ]
 }
+
+const upTo = (most: number, side: string) =>
+  String.raw`if(gt(${side}\,${most - MIN_BARS})\,${most}\,2*round(${side}/2))`
+
+/** In one step: once pictures change their size, older tools stand still at a second one. */
+const contain = ({ width, height }: Size) =>
+  `scale=${upTo(width, `${height}*dar`)}:${upTo(height, `${width}/dar`)}:eval=frame`
 
 const cover = ({ width, height }: Size) =>
   `${FIRST_SIZE},scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`
