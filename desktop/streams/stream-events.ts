@@ -31,6 +31,8 @@ export interface FinishedRecording {
   streamStartedMs: number | null
   streamEndedMs: number | null
   files: RecordedFile[]
+  /** Missing if nobody saw its end. More exact than the times of its files, which are told early or late. */
+  lastPictureMs?: number
   recordDirectory?: string
   startedByKestova: boolean
   /** It is no longer followed, but may still go on: its last file may still grow. */

@@ -68,6 +68,8 @@ export interface VodSegment {
   durationSec?: number
   /** The file it was remuxed from, as long as that exists. */
   originalPath?: string
+  /** When the recording that it is a part of took its last picture, if that was seen. */
+  lastPictureMs?: number
   /** Stretches of its wall-clock time that are not in the file, in order. */
   pauses?: RecordingPause[]
 }

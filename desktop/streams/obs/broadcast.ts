@@ -24,6 +24,8 @@ interface RunningRecording {
   startedByKestova: boolean
   /** The first stream that was live during the recording. */
   session: StreamSession | undefined
+  /** When OBS took its last picture. It goes on writing for a while. */
+  lastPictureMs?: number
   /** Kestova has told OBS to end it. */
   isEnding?: boolean
   /** Listeners have been told that it isn't followed any more. */
@@ -186,7 +188,7 @@ export function createBroadcast({
   }
 
   function tellRecording(
-    { log, startedByKestova, session: recorded }: RunningRecording,
+    { log, startedByKestova, session: recorded, lastPictureMs }: RunningRecording,
     endedMs: number,
     interrupted: boolean,
   ) {
@@ -198,6 +200,7 @@ export function createBroadcast({
       streamStartedMs: recorded?.startedMs ?? null,
       streamEndedMs: recorded?.endedMs ?? null,
       files,
+      ...(lastPictureMs !== undefined && { lastPictureMs }),
       ...(recordDirectory !== undefined && { recordDirectory }),
       startedByKestova,
       interrupted,
@@ -237,13 +240,7 @@ export function createBroadcast({
     if (wasInTheWay) void recordStream() // the next stream began before this one's recording was over
   }
 
-  async function correctRecordingStart({ client }: Connection) {
-    const { outputActive, outputDuration } = await client.call('GetRecordStatus')
-    // Once the output has stopped, its duration reads 0.
-    if (outputActive && outputDuration > 0) recording?.log.correctStart(outputDuration)
-  }
-
-  function hearRecordState(from: Connection, outputState: string, path: string | null) {
+  function hearRecordState(outputState: string, path: string | null) {
     switch (outputState) {
       case 'OBS_WEBSOCKET_OUTPUT_STARTED':
         return recordingStarted(path)
@@ -252,8 +249,8 @@ export function createBroadcast({
         recording?.log.setPaused(outputState === 'OBS_WEBSOCKET_OUTPUT_PAUSED')
         return remember()
       case 'OBS_WEBSOCKET_OUTPUT_STOPPING':
-        // The time at which its start was told serves well enough.
-        return void correctRecordingStart(from).catch(() => undefined)
+        if (recording) recording.lastPictureMs = Date.now()
+        return
       case 'OBS_WEBSOCKET_OUTPUT_STOPPED':
         return recordingStopped(path)
     }
@@ -320,7 +317,7 @@ export function createBroadcast({
         if (outputState === 'OBS_WEBSOCKET_OUTPUT_STARTED') streamStarted()
         if (outputState === 'OBS_WEBSOCKET_OUTPUT_STOPPED') streamStopped()
       })
-      client.on('RecordStateChanged', ({ outputState, outputPath }) => hearRecordState(next, outputState, outputPath))
+      client.on('RecordStateChanged', ({ outputState, outputPath }) => hearRecordState(outputState, outputPath))
       client.on('RecordFileChanged', ({ newOutputPath }) => {
         recording?.log.addFile(newOutputPath)
         remember()

@@ -1,6 +1,9 @@
+import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { ObsStatus } from '../../../shared/bridge/obs.ts'
+import { defined } from '../../../shared/defined.ts'
+import { vodFiles, wallMsToVodOffsetStrict } from '../../../shared/vod-timeline.ts'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { ffmpegPath } from '../../media/test/clips.ts'
 import { probeStreams } from '../../media/tool/probe-streams.ts'
@@ -8,6 +11,7 @@ import { createSecrets } from '../../runtime/system/secrets.ts'
 import type { FinishedRecording } from '../stream-events.ts'
 import { startObsStudio } from '../test/obs-studio.ts'
 import { startStreamingProgram, type StreamingProgram } from '../test/streaming-program.ts'
+import { withTrueTimes } from '../vods/recorded-times.ts'
 import { createBroadcastMemory } from './broadcast-memory.ts'
 import { systemTextsIn } from '../../texts/system-texts.ts'
 import { createObsBridge, type ObsBridge } from './obs-bridge.ts'
@@ -65,13 +69,24 @@ const pass = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 const optionsIn = (parent: string) => ({ folder: join(parent, 'videos'), settingsFolder: parent, password: 'open' })
 
-/** Files hold what their times on the clock say. */
-async function expectTrueTimes(recording: FinishedRecording | undefined) {
-  for (const { path, t0Ms, endedMs, pauses = [] } of recording?.files ?? []) {
-    const pausedMs = pauses.reduce((sum, pause) => sum + pause.untilMs - pause.fromMs, 0)
-    const { durationSec = 0 } = (await probeStreams(ffmpegPath, path ?? '')) ?? {}
-    expect(Math.abs(durationSec * 1000 - (endedMs - t0Ms - pausedMs))).toBeLessThan(1000)
-  }
+/** When a film becomes white, in seconds. */
+function flashesIn(path: string) {
+  const decoded = ['-v', 'error', '-i', path, '-vf', 'fps=50,scale=1:1', '-pix_fmt', 'gray', '-f', 'rawvideo', '-']
+  const isWhite = [...execFileSync(ffmpegPath, decoded)].map((shade) => shade > 180)
+  return isWhite.flatMap((is, frame) => (is && !isWhite[frame - 1] ? frame / 50 : []))
+}
+
+/** What happened at these times on the clock is where the files' times say. */
+async function expectInPlace(flashes: readonly number[], recording: FinishedRecording | undefined) {
+  const { files = [], lastPictureMs } = recording ?? {}
+  const measured = files.map(async ({ path, ...times }) => {
+    const { durationSec } = (path !== null && (await probeStreams(ffmpegPath, path))) || {}
+    return defined({ ...times, path: path ?? '', lastPictureMs, durationSec, container: 'mkv' as const, sizeBytes: 1 })
+  })
+  const segments = withTrueTimes(await Promise.all(measured))
+  const seen = vodFiles(segments).flatMap(({ path, fromSec }) => flashesIn(path).map((sec) => fromSec + sec))
+  const told = flashes.map((atMs) => (wallMsToVodOffsetStrict(segments, atMs) ?? NaN) / 1000)
+  expect(told).toEqual(seen.map((sec) => expect.closeTo(sec, 0)))
 }
 
 describe.each(PROGRAMS)('with %s', (_name, start) => {
@@ -88,12 +103,14 @@ describe.each(PROGRAMS)('with %s', (_name, start) => {
     await program.goLive()
     await until({ streaming: true, recording: true, recordingStartedByKestova: true })
     const { sessionClientId } = bridge.status()
-    await pass(2000)
+    await pass(1000)
+    const flashes = [await program.flash()]
+    await pass(1000)
     await program.endStream()
     await until({ streaming: false, recording: false, sessionClientId: null })
     expect(news).toEqual([`started ${sessionClientId}`, `stopped ${sessionClientId}`, 'recorded'])
     expect(recordings).toMatchObject([{ sessionClientId, startedByKestova: true, files: [{}] }])
-    await expectTrueTimes(recordings[0])
+    await expectInPlace(flashes, recordings[0])
   })
 
   test('a recording that was started by hand outlasts the stream and still belongs to it, pauses and all', async () => {
@@ -103,24 +120,28 @@ describe.each(PROGRAMS)('with %s', (_name, start) => {
     await until({ streaming: true })
     const { sessionClientId } = bridge.status()
     await pass(1000)
+    const flashes = [await program.flash()]
     await program.pauseRecording()
     await pass(3000)
     await program.resumeRecording()
     await program.endStream()
     await until({ streaming: false, recording: true, recordingStartedByKestova: false, sessionClientId })
     await pass(1000)
+    flashes.push(await program.flash())
     expect(await program.isRecording()).toBe(true)
     await program.stopRecording()
     await until({ recording: false, sessionClientId: null })
     expect(recordings).toMatchObject([{ sessionClientId, startedByKestova: false, files: [{ pauses: [{}] }] }])
-    await expectTrueTimes(recordings[0])
+    await expectInPlace(flashes, recordings[0])
   })
 
   test('a recording goes on under its stream after Kestova was away, and still ends with it', async () => {
     await program.goLive()
     await until({ recording: true })
     const { sessionClientId } = bridge.status()
-    await pass(2000)
+    await pass(1000)
+    const flashes = [await program.flash()]
+    await pass(1000)
     bridge.disconnect()
     await bridge.connect()
     await until({ sessionClientId, streaming: true, recording: true, recordingStartedByKestova: true })
@@ -134,7 +155,7 @@ describe.each(PROGRAMS)('with %s', (_name, start) => {
       `stopped ${sessionClientId}`,
       'recorded',
     ])
-    await expectTrueTimes(recordings[1])
+    await expectInPlace(flashes, recordings[1])
   })
 })
 
@@ -171,10 +192,10 @@ describe('when things go wrong', () => {
     ['has ended meanwhile', true],
   ])('after a restart of Kestova, its recording still ends with a stream that %s', async (_, endsMeanwhile) => {
     const sessionClientId = await startStream()
-    await pass(500)
+    const flashes = [await program.flash()]
     await program.splitFile()
     bridge.stop()
-    await pass(500)
+    flashes.push(await program.flash())
     if (endsMeanwhile) program.endStream()
     openBridge()
     bridge.start()
@@ -183,7 +204,7 @@ describe('when things go wrong', () => {
     await vi.waitFor(() => expect(recordings).toHaveLength(1))
     expect(program.isRecording()).toBe(false)
     expect(recordings[0]).toMatchObject({ sessionClientId, startedByKestova: true, files: [{}, {}] })
-    await expectTrueTimes(recordings[0])
+    await expectInPlace(flashes, recordings[0])
   })
 
   test.each([
@@ -222,15 +243,17 @@ describe('when things go wrong', () => {
     program.startRecording()
     await until({ recording: true })
     await pass(1000)
+    const flashes = [await program.flash()]
     bridge.disconnect()
     await program.splitFile()
     await pass(1000)
+    flashes.push(await program.flash())
     await bridge.connect()
     await program.stopRecording()
     await until({ recording: false })
     const files = ['stream 1.mkv', 'stream 2.mkv'].map((name) => ({ path: join(folder, 'videos', name) }))
     expect(recordings[1]).toMatchObject({ interrupted: false, files })
-    await expectTrueTimes(recordings[1])
+    await expectInPlace(flashes, recordings[1])
   })
 
   test('after a crash of OBS, its next recording is another', async () => {
@@ -292,13 +315,15 @@ describe('when things go wrong', () => {
     bridge.start()
     await until({ state: 'connected' })
     program.startRecording()
-    await pass(3500)
+    await pass(3000)
+    const flashes = [await program.flash()]
     await program.splitFile()
-    await pass(1500)
+    await pass(1000)
+    flashes.push(await program.flash())
     await program.stopRecording()
     await until({ recording: false })
     expect(recordings[0]?.files).toHaveLength(2)
-    await expectTrueTimes(recordings[0])
+    await expectInPlace(flashes, recordings[0])
   })
 
   test('a port and password that OBS had before give way to those in its settings; without any it waits for the player', async () => {

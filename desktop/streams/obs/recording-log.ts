@@ -4,7 +4,6 @@ import type { WrittenRecording } from './broadcast-memory.ts'
 
 /** OBS may wait that long for the stream's next key frame before it begins to write. */
 export const MAX_WRITING_DELAY_MS = 10_000
-const MAX_START_ERROR_MS = 1000
 
 /** The recording that runs: its files and pauses on the wall clock. */
 export interface RecordingLog {
@@ -14,11 +13,6 @@ export interface RecordingLog {
   setPaused(isPaused: boolean): void
   /** How much it held at a time, unless it was paused or ended unseen. */
   writtenMs(atMs: number): number
-  /**
-   * Corrects the start: OBS begins to write some seconds after it has reported that. `recordedMs` is the length of all
-   * files so far.
-   */
-  correctStart(recordedMs: number): void
   /**
    * To be called with the path that OBS reports when it closes a file. Only that is certain: the file may have begun
    * while there was no connection.
@@ -49,14 +43,6 @@ export function createRecordingLog(written: WrittenRecording): RecordingLog {
       if (!isPaused && wasPaused) last.untilMs = Date.now()
     },
     writtenMs: (atMs) => atMs - (files[0]?.t0Ms ?? 0) - pausedMs(atMs),
-    correctStart(recordedMs) {
-      const [start] = files
-      if (!start) return
-      const t0Ms = Date.now() - recordedMs - pausedMs(Date.now())
-      if (Math.abs(t0Ms - start.t0Ms) <= MAX_START_ERROR_MS) return
-      console.log(`[obs] recording start moved by ${t0Ms - start.t0Ms} ms from the output duration`)
-      start.t0Ms = t0Ms
-    },
     nameLastFile(path) {
       const last = files.at(-1)
       if (!last) return

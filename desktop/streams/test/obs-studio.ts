@@ -9,6 +9,8 @@ import { OBSWebSocket } from 'obs-websocket-js/json'
 import { findMediaTool } from '../../media/tool/media-tool.ts'
 
 const START_LIMIT_MS = 20_000
+const FLASH_MS = 300
+const WHITE = 0xff_ff_ff_ff
 
 async function freePort() {
   const server = createServer().listen(0, '127.0.0.1')
@@ -28,10 +30,7 @@ const iniText = (sections: Readonly<Record<string, Readonly<Record<string, strin
     )
     .join('\n')
 
-function writeSettings(
-  settingsFolder: string,
-  given: { folder: string; password: string; port: number; server: string },
-) {
+function writeSettings(settingsFolder: string, given: ObsOptions & { port: number; server: string }) {
   const own = join(settingsFolder, 'obs-studio')
   const profile = join(own, 'basic', 'profiles', 'Test')
   mkdirSync(profile, { recursive: true })
@@ -45,8 +44,8 @@ function writeSettings(
       Basic: { Profile: 'Test', ProfileDir: 'Test', SceneCollection: 'Test', SceneCollectionFile: 'Test' },
     }),
   )
-  // OBS can pause only a recording that has an encoder of its own.
-  const output = { FilePath: given.folder, RecFormat: 'mkv', RecQuality: 'Small', StreamEncoder: 'x264', VBitrate: 500 }
+  const RecQuality = given.sharesEncoder ? 'Stream' : 'Small'
+  const output = { FilePath: given.folder, RecFormat: 'mkv', RecQuality, StreamEncoder: 'x264', VBitrate: 500 }
   writeFileSync(
     join(profile, 'basic.ini'),
     iniText({
@@ -60,7 +59,14 @@ function writeSettings(
   writeFileSync(join(profile, 'service.json'), JSON.stringify(service))
 }
 
-export async function startObsStudio(options: { folder: string; password: string; settingsFolder: string }) {
+interface ObsOptions {
+  folder: string
+  password: string
+  /** Records what it streams. Only a recording with an encoder of its own can be paused. */
+  sharesEncoder?: boolean
+}
+
+export async function startObsStudio(options: ObsOptions & { settingsFolder: string }) {
   const [port, streamPort] = [await freePort(), await freePort()]
   const server = `rtmp://127.0.0.1:${streamPort}/live`
   writeSettings(options.settingsFolder, { ...options, port, server })
@@ -84,19 +90,42 @@ export async function startObsStudio(options: { folder: string; password: string
       await delay(200)
     }
 
+  const { currentProgramSceneName: sceneName } = await streamer.call('GetCurrentProgramScene')
+  const { sceneItemId } = await streamer.call('CreateInput', {
+    sceneName,
+    inputName: 'Flash',
+    inputKind: 'color_source_v3',
+    inputSettings: { color: WHITE, width: 640, height: 360 },
+    sceneItemEnabled: false,
+  })
+  const showWhite = (sceneItemEnabled: boolean) =>
+    streamer.call('SetSceneItemEnabled', { sceneName, sceneItemId, sceneItemEnabled })
+
   let viewer: ReturnType<typeof spawn> | undefined
   return {
     port,
     async goLive() {
       viewer = spawn(findMediaTool() ?? '', ['-v', 'quiet', '-listen', '1', '-i', `${server}/test`, '-f', 'null', '-'])
-      await delay(500)
-      await streamer.call('StartStream')
+      // The viewer may take a while to be there, and OBS gives up at once.
+      do {
+        await delay(500)
+        await streamer.call('StartStream')
+        await delay(500)
+      } while (!(await streamer.call('GetStreamStatus')).outputActive)
     },
     endStream: () => streamer.call('StopStream'),
     startRecording: () => streamer.call('StartRecord'),
     stopRecording: () => streamer.call('StopRecord'),
     pauseRecording: () => streamer.call('PauseRecord'),
     resumeRecording: () => streamer.call('ResumeRecord'),
+    /** Shows a white picture for a moment, and answers when that began. */
+    async flash() {
+      const atMs = Date.now()
+      await showWhite(true)
+      await delay(FLASH_MS)
+      await showWhite(false)
+      return atMs
+    },
     isRecording: async () => (await streamer.call('GetRecordStatus')).outputActive,
     async close() {
       await streamer.disconnect()

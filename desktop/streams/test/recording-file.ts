@@ -6,6 +6,7 @@ import { findMediaTool } from '../../media/tool/media-tool.ts'
 
 const FRAMES_PER_SEC = 10
 const FRAME_BYTES = 160 * 90
+const [WHITE, DARK_SHADES] = [255, 100]
 const SOUND_RATE = 48_000
 const HALF_WAVE_BYTES = 100
 const WAVE = Buffer.concat([Buffer.alloc(HALF_WAVE_BYTES, 0x10), Buffer.alloc(HALF_WAVE_BYTES, 0xf0)])
@@ -14,7 +15,7 @@ const FRAME_SOUND = Buffer.alloc((2 * SOUND_RATE) / FRAMES_PER_SEC, WAVE)
 export interface RecordingFile {
   readonly path: string
   /** Writes on until the file holds that much. */
-  growTo(lengthMs: number): void
+  growTo(lengthMs: number, isWhite?: boolean): void
   close(): Promise<void>
   /** Leaves the file as it is on disk at this moment, without its end. */
   crash(): void
@@ -42,9 +43,9 @@ export function createRecordingFile(path: string): RecordingFile {
 
   return {
     path,
-    growTo(lengthMs) {
+    growTo(lengthMs, isWhite = false) {
       for (; frames < (lengthMs / 1000) * FRAMES_PER_SEC; frames++) {
-        picture.write(Buffer.alloc(FRAME_BYTES, frames % 256))
+        picture.write(Buffer.alloc(FRAME_BYTES, isWhite ? WHITE : frames % DARK_SHADES))
         sound.write(FRAME_SOUND)
       }
     },

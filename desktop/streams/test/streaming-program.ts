@@ -4,11 +4,13 @@ import { once } from 'node:events'
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import type { OBSEventTypes } from 'obs-websocket-js/json'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { createRecordingFile, type RecordingFile } from './recording-file.ts'
 
 const GROWS_EVERY_MS = 100
+const FLASH_MS = 300
 const WRONG_PASSWORD_CODE = 4009
 
 interface ProgramOptions {
@@ -18,7 +20,10 @@ interface ProgramOptions {
   password?: string
   /** Where other programs find its own settings, such as `XDG_CONFIG_HOME`. */
   settingsFolder?: string
-  /** How long after its start a recording is written; OBS waits for a key frame of the stream. */
+  /**
+   * How long after its start and its end a recording is written: OBS waits for a key frame of the stream, and the encoder
+   * holds pictures back.
+   */
   writesAfterMs?: number
   /** How it writes its paths to others. */
   tellPath?: (path: string) => string
@@ -110,8 +115,9 @@ export async function startStreamingProgram(options: ProgramOptions) {
 
   const nextFile = () => createRecordingFile(join(folder, `stream ${++files}.mkv`))
 
+  let isWhite = false
   function grow() {
-    recording?.file.growTo(recording.time.elapsedMs() - recording.fileStartsMs)
+    recording?.file.growTo(recording.time.elapsedMs() - recording.fileStartsMs, isWhite)
   }
   const growing = setInterval(grow, GROWS_EVERY_MS)
 
@@ -137,8 +143,10 @@ export async function startStreamingProgram(options: ProgramOptions) {
   async function stopRecording() {
     if (!recording) return
     grow()
+    recording.time.setPaused(true)
     tellRecording('STOPPING')
     const { file, firstPath } = recording
+    await delay(writesAfterMs)
     await file.close()
     recording = undefined
     tellRecording('STOPPED', tellPath(tellsFiles ? file.path : firstPath))
@@ -148,6 +156,17 @@ export async function startStreamingProgram(options: ProgramOptions) {
     grow()
     recording?.time.setPaused(isPaused)
     tellRecording(isPaused ? 'PAUSED' : 'RESUMED')
+  }
+
+  /** Shows a white picture for a moment, and answers when that began. */
+  async function flash() {
+    grow()
+    const atMs = Date.now()
+    isWhite = true
+    await delay(FLASH_MS)
+    grow()
+    isWhite = false
+    return atMs
   }
 
   /** Goes on in another file, as OBS does after a set time or size. */
@@ -237,6 +256,7 @@ export async function startStreamingProgram(options: ProgramOptions) {
     endStream,
     startRecording,
     stopRecording,
+    flash,
     splitFile,
     pauseRecording: () => setPaused(true),
     resumeRecording: () => setPaused(false),

@@ -10,6 +10,7 @@ import { whileLocked } from '../../files/move-file.ts'
 import { writePoster } from '../../media/clips/clip-jobs.ts'
 import type { RecordingImport } from './recording-import.ts'
 import { readySegment } from './ready-segment.ts'
+import { withTrueTimes } from './recorded-times.ts'
 import { posterPathOf, type VodIndex } from './vod-index.ts'
 
 /** Gets the files of a recording ready to be played and cut. */
@@ -87,6 +88,7 @@ export function createFilePreparation({
     },
     async makeReady(id, ffmpegPath, signal) {
       await readySegments(id, ffmpegPath, signal)
+      await update(id, ({ segments }) => ({ segments: withTrueTimes(segments) }))
       await addPoster(id, ffmpegPath, signal)
     },
   }

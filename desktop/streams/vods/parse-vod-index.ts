@@ -40,6 +40,7 @@ const segment = z.looseObject({
   sizeBytes: count,
   durationSec: optional(z.number().min(0)),
   originalPath: optionalText,
+  lastPictureMs: optional(z.number()),
   pauses: optional(listOf(z.object({ fromMs: z.number(), untilMs: z.number() }))),
 })
 const moment = z.looseObject({

@@ -10,7 +10,7 @@ import { flushFile } from '../../files/replace-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
 import { argList } from '../../media/tool/arg-list.ts'
-import { audioStreams, probeStreams } from '../../media/tool/probe-streams.ts'
+import { type ProbeResult, probeStreams } from '../../media/tool/probe-streams.ts'
 import { runJob } from '../../media/tool/run-ffmpeg.ts'
 
 const POLL_MS = 1000
@@ -48,6 +48,14 @@ async function waitForStableFile(path: string, signal?: AbortSignal): Promise<Fi
 
 /** Only newer tools put such sound into an MP4, and few players find it there. */
 const LOSSLESS_SOUND = /^(?:flac|pcm_)/
+/** What else OBS and other programs record, such as FFV1 and VP8, has no place in an MP4. */
+const MP4_PICTURE = /^(?:h264|hevc|av1|vp9|mpeg4|mpeg[12]video|mjpeg|png)$/
+
+const fitsIntoMp4 = ({ streams }: ProbeResult) =>
+  streams.every(
+    ({ kind, codec }) =>
+      (kind !== 'video' || MP4_PICTURE.test(codec)) && (kind !== 'audio' || !LOSSLESS_SOUND.test(codec)),
+  )
 
 /** Copies a recording into an MP4 beside it, if that can have it and there is room. It gets its name once it is whole. */
 async function remuxToMp4(ffmpegPath: string, input: string, print: FilePrint, signal?: AbortSignal) {
@@ -60,8 +68,8 @@ async function remuxToMp4(ffmpegPath: string, input: string, print: FilePrint, s
     return undefined
   }
   const probe = await probeStreams(ffmpegPath, input)
-  if (probe && audioStreams(probe).some(({ codec }) => LOSSLESS_SOUND.test(codec))) {
-    console.log(`[vod] the sound of ${input} does not fit into an MP4; it stays as it is`)
+  if (probe && !fitsIntoMp4(probe)) {
+    console.log(`[vod] the picture or sound of ${input} does not fit into an MP4; it stays as it is`)
     return undefined
   }
   // A recording that broke off does not say how long it is; then whatever can be read of it counts.

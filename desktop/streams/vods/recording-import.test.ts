@@ -109,7 +109,7 @@ test('a recording that was lost sight of while it was paused is left alone until
   expect(await readDuration(at('paused.mp4'))).toBeCloseTo(3, 1)
 })
 
-test('a recording that went on in further files without a word is imported as a whole', async () => {
+test('a recording that went on in further files without a word is imported as a whole, up to its last picture', async () => {
   const film = readFileSync(makeClip(at('film.mkv')))
   await wait(2500) // what is older is of another evening
   const t0Ms = Date.now()
@@ -123,11 +123,16 @@ test('a recording that went on in further files without a word is imported as a 
     streamStartedMs: t0Ms,
     streamEndedMs: t0Ms + 10_000,
     files: [{ path: at('one.mkv'), t0Ms, endedMs: t0Ms + 10_000 }],
+    lastPictureMs: t0Ms + 9000,
     startedByKestova: true,
     interrupted: false,
   })
-  const files = index.get('vod-one')?.segments.map(({ path }) => path)
-  expect(files).toEqual(['one.mp4', 'two.mp4', 'three-2.mp4'].map(at))
+  const files = index.get('vod-one')?.segments.map(({ path, t0Ms: startMs }) => [path, (startMs - t0Ms) / 1000])
+  expect(files).toEqual([
+    [at('one.mp4'), expect.closeTo(3, 0)],
+    [at('two.mp4'), expect.closeTo(5, 0)],
+    [at('three-2.mp4'), expect.closeTo(7, 0)],
+  ])
 })
 
 test('files that OBS had closed before Kestova listened belong to the recording too', async () => {
@@ -162,11 +167,11 @@ test('a full disk leaves a recording as OBS wrote it', async () => {
   expect(notify).toHaveBeenCalledOnce()
 })
 
-test('recordings whose sound no MP4 can have stay as OBS wrote them', async () => {
+test('recordings whose picture or sound no MP4 can have stay as OBS wrote them', async () => {
   const film = makeClip(at('film.mkv'))
-  const files = ['flac', 'pcm_s24le'].map((codec) => {
-    execFileSync(ffmpegPath, ['-v', 'error', '-i', film, '-c:v', 'copy', '-c:a', codec, at(`${codec}.mkv`)])
-    return at(`${codec}.mkv`)
+  const files = ['-c:v copy -c:a flac', '-c:v copy -c:a pcm_s24le', '-c:v ffv1'].map((codecs, place) => {
+    execFileSync(ffmpegPath, ['-v', 'error', '-i', film, ...codecs.split(' '), at(`${place}.mkv`)])
+    return at(`${place}.mkv`)
   })
   await Promise.all(files.map((file, place) => finished(file, 10 * place)))
   const segments = files.map((path) => ({ path, container: 'mkv', durationSec: expect.closeTo(2, 1) }))

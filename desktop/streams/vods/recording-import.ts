@@ -241,7 +241,7 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
         streamEndedMs: endedMs,
       }))
     },
-    async recordingFinished({ sessionClientId, streamStartedMs, streamEndedMs, interrupted, files }) {
+    async recordingFinished({ sessionClientId, streamStartedMs, streamEndedMs, interrupted, files, lastPictureMs }) {
       const segments = files.flatMap(({ path, ...times }): VodSegment[] =>
         path === null ? [] : [{ path, ...times, container: containerOf(path), sizeBytes: 0 }],
       )
@@ -250,7 +250,8 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
         return
       }
       const earlier = await findUnnamedFiles(files)
-      await addFiles(sessionClientId ?? randomUUID(), [...earlier, ...segments], (now) => ({
+      const all = [...earlier, ...segments].map((segment) => defined({ ...segment, lastPictureMs }))
+      await addFiles(sessionClientId ?? randomUUID(), all, (now) => ({
         streamStartedMs: now.streamStartedMs ?? streamStartedMs,
         streamEndedMs: streamEndedMs ?? now.streamEndedMs,
         interrupted: now.interrupted || interrupted,

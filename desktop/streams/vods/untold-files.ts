@@ -1,4 +1,5 @@
 import { dirname, parse } from 'node:path'
+import { defined } from '../../../shared/defined.ts'
 import type { FoundRecording, VodRecord, VodSegment } from '../../../shared/records/vod.ts'
 import { inOrder } from '../../../shared/vod-timeline.ts'
 import { containerOf } from './ready-segment.ts'
@@ -73,12 +74,14 @@ export async function findEarlierFiles(
  */
 export async function findUntoldFiles(vod: VodRecord, isKnown: (path: string) => boolean): Promise<VodSegment[]> {
   const segments = inOrder(vod.segments)
-  const untold: FoundRecording[] = []
+  const untold: VodSegment[] = []
   for (const [place, segment] of segments.entries()) {
     const told = segment.durationSec === undefined ? await describeRecording(segment.path) : undefined
     const untilMs = segments[place + 1]?.t0Ms ?? lastEndMs(vod, segment)
     if (!told || untilMs - told.modifiedMs <= SPLIT_GAP_MS) continue
-    untold.push(...filesAfter(told, await othersBeside(told.path, isKnown), untilMs))
+    const { lastPictureMs } = segment
+    for (const file of filesAfter(told, await othersBeside(told.path, isKnown), untilMs))
+      untold.push(defined({ ...segmentOf(file), lastPictureMs }))
   }
-  return untold.map(segmentOf)
+  return untold
 }
