@@ -275,6 +275,24 @@ test('what the cloud adds waits while the pointer is over the list, but a link t
   expect(page.viewer.item.value?.id).toBe('two')
 })
 
+test('while the pointer is over the list, no card moves when one was pinned or removed on another device, or when a file has moved to the cloud', async () => {
+  const copy = { capturedAt: '2026-03-02' }
+  stored.clips = [clipWith({ id: 'here', cloudClipId: 'copy', capturedAt: copy.capturedAt })]
+  stored.libraries = { ada: [cloudClip('old'), cloudClip('gone')] }
+  const { page } = await openPage({ user: 'ada', media: { deleteClip: async () => true } })
+  const ids = () => page.view.shown.value.map(({ id }) => id)
+  const before = ids()
+  page.cloud.holdStill(true)
+  stored.libraries = { ada: [cloudClip('old'), cloudClip('copy', { ...copy, pinned: true })] }
+  await page.cloud.load()
+  expect(ids()).toEqual(before)
+  page.cloud.replace(cloudClip('copy', { ...copy, pinned: true }) as never)
+  await page.local.deleteClip('here')
+  expect(ids()).toEqual(before.map((id) => (id === 'here' ? 'copy' : id)))
+  page.cloud.holdStill(false)
+  expect(ids()).toEqual(['copy', 'old'])
+})
+
 test('a cloud library that could not be loaded is not shown as empty, and can be loaded again', async () => {
   const { page, service } = await openPage({ user: 'ada' })
   const name = 'GET /api/cloud-clips?page=0&size=100'

@@ -50,13 +50,16 @@ export function useCloudCopies(local: LocalCaptures) {
     },
     { by: () => userId.value },
   )
-  const pinnedBefore = shallowRef<ReadonlySet<string>>(new Set())
   const pinningId = ref<string>()
   /** The id of an item's copy, or null if it has none. Newer than the host's list. */
   const links = shallowRef<ReadonlyMap<string, string | null>>(new Map())
   const unlinkedAt = new Map<string, number>()
-  /** What the cloud has told of while the pointer was over the list, where no card may move to another place. */
-  const lateIds = shallowRef<ReadonlySet<string>>(new Set())
+  /**
+   * The records, and ids of pinned ones, by which the list places its cards. While the pointer is over it, news from the
+   * cloud waits, so that no card moves.
+   */
+  const placed = shallowRef<readonly CloudClip[]>([])
+  const pinnedIds = shallowRef<ReadonlySet<string>>(new Set())
   let mustHoldStill = false
   /** Copies that the player has removed. The answer to an earlier request may still contain them. */
   const droppedIds = new Set<string>()
@@ -84,8 +87,7 @@ export function useCloudCopies(local: LocalCaptures) {
   const entries = computed(() => new Map(records.value.map((record) => [record.cloudClipId, describe(record)])))
   const entryOf = (item: LibraryItem) => entries.value.get(linkOf(item) ?? '')
 
-  const isPinned = (item: LibraryItem) =>
-    recordOf(item)?.pinned ?? (!isLoaded.value && pinnedBefore.value.has(linkOf(item) ?? ''))
+  const isPinned = (item: LibraryItem) => pinnedIds.value.has(linkOf(item) ?? '')
   const isReceived = (item: LibraryItem) => receivedIds.value.has(linkOf(item) ?? '')
 
   // Returns the same entry object for the same record, so that values cached by it stay valid.
@@ -96,15 +98,15 @@ export function useCloudCopies(local: LocalCaptures) {
     return item
   }
 
-  /** What is only in the cloud, by tab, without what is late. */
+  /** What is only in the cloud, by tab. */
   const cloudOnly = computed(() => {
     const here = new Set(
       [...local.clips.value, ...local.screenshots.value].flatMap((item) => [linkOf(item), item.cloudClipId]),
     )
     const tabs: Record<CloudTab, LibraryItem[]> = { snips: [], clips: [], renders: [], vods: [] }
-    for (const record of records.value) {
+    for (const record of placed.value) {
       const item = itemOf(record)
-      if (!here.has(record.cloudClipId) && !lateIds.value.has(record.cloudClipId)) tabs[tabOf(record, item)].push(item)
+      if (!here.has(record.cloudClipId)) tabs[tabOf(record, item)].push(item)
     }
     return tabs
   })
@@ -150,11 +152,14 @@ export function useCloudCopies(local: LocalCaptures) {
     links.value = kept
   })
 
-  const rememberPins = () =>
-    savePinnedClips(
-      userId.value,
-      records.value.filter(({ pinned }) => pinned).map(({ cloudClipId }) => cloudClipId),
-    )
+  const pinnedNow = () => records.value.filter(({ pinned }) => pinned).map(({ cloudClipId }) => cloudClipId)
+  const rememberPins = () => savePinnedClips(userId.value, pinnedNow())
+
+  function showLate() {
+    if (!isLoaded.value) return
+    placed.value = records.value
+    pinnedIds.value = new Set(pinnedNow())
+  }
 
   async function load() {
     const mine = (generation += 1)
@@ -172,23 +177,20 @@ export function useCloudCopies(local: LocalCaptures) {
       for (const record of answer) if (!found.has(record.cloudClipId)) found.set(record.cloudClipId, record)
       if (answer.length < PAGE_SIZE) break
     }
-    if (mustHoldStill) {
-      const unknown = [...found.keys()].filter((id) => !recordsById.value.has(id))
-      lateIds.value = new Set([...lateIds.value, ...unknown])
-    }
     records.value = [...found.values()].filter(({ cloudClipId }) => !droppedIds.has(cloudClipId))
     isLoaded.value = true
+    if (!mustHoldStill) showLate()
     rememberPins()
     loads.value += 1
   }
 
-  const showLate = () => (lateIds.value = new Set())
-
   function replace(record: CloudClip) {
     if (droppedIds.has(record.cloudClipId)) return
-    const isKnown = recordsById.value.has(record.cloudClipId)
-    const others = records.value.map((each) => (each.cloudClipId === record.cloudClipId ? record : each))
-    records.value = isKnown ? others : [record, ...others]
+    for (const list of [records, placed]) {
+      const isKnown = list.value.some(({ cloudClipId }) => cloudClipId === record.cloudClipId)
+      const others = list.value.map((each) => (each.cloudClipId === record.cloudClipId ? record : each))
+      list.value = isKnown ? others : [record, ...others]
+    }
   }
 
   async function refresh(cloudClipId: string) {
@@ -213,17 +215,18 @@ export function useCloudCopies(local: LocalCaptures) {
     pinningId.value = undefined
     if (!record) return false
     replace(record)
+    const others = [...pinnedIds.value].filter((id) => id !== cloudClipId)
+    pinnedIds.value = new Set(record.pinned ? [...others, cloudClipId] : others)
     if (isLoaded.value) rememberPins()
     return true
   }
 
   function clear() {
-    records.value = []
+    records.value = placed.value = []
     isLoaded.value = hasFailed.value = false
     links.value = new Map()
     unlinkedAt.clear()
     droppedIds.clear()
-    showLate()
   }
 
   /** After a change of account, nothing from the last one's library may remain visible. */
@@ -231,7 +234,7 @@ export function useCloudCopies(local: LocalCaptures) {
     userId,
     (id) => {
       clear()
-      pinnedBefore.value = loadPinnedClips(id)
+      pinnedIds.value = loadPinnedClips(id)
       void load()
     },
     { immediate: true, flush: 'sync' },
@@ -260,7 +263,7 @@ export function useCloudCopies(local: LocalCaptures) {
       const record = recordsById.value.get(cloudClipId)
       return record && tabOf(record, itemOf(record))
     },
-    /** While the pointer is over the list, new entries wait until it has left, or `showLate` is called. */
+    /** While the pointer is over the list, news from the cloud waits until it has left, or `showLate` is called. */
     holdStill(isPointedAt: boolean) {
       mustHoldStill = isPointedAt
       if (!isPointedAt) showLate()
@@ -276,7 +279,7 @@ export function useCloudCopies(local: LocalCaptures) {
     },
     drop(cloudClipId: string) {
       droppedIds.add(cloudClipId)
-      records.value = records.value.filter((record) => record.cloudClipId !== cloudClipId)
+      for (const list of [records, placed]) list.value = list.value.filter((each) => each.cloudClipId !== cloudClipId)
     },
     setPinned,
     load,
