@@ -8,6 +8,8 @@ const MAX_FORM_BYTES = 110 * 1024 * 1024
 const MOST_FIELDS = 100
 /** Of a field in a form: its name, and a file's name and type. */
 const MOST_HEAD_BYTES = 4096
+/** Browsers stay below this. Searching a crafted body for a longer one can take minutes. */
+const MOST_BOUNDARY_LETTERS = 70
 
 const tooLarge = (limit: number) => new Refusal(413, 'TOO_LARGE', `The body is larger than ${limit} bytes`)
 const unreadable = () => new Refusal(400, 'BAD_FORM', 'The form cannot be read')
@@ -51,7 +53,8 @@ export async function readForm(request: IncomingMessage, workPath: string): Prom
     return form
   }
   const boundary = /^multipart\/form-data;.*\bboundary="?([^\s";]+)/i.exec(type)?.[1]
-  if (!boundary) throw new Refusal(415, 'NOT_A_FORM', 'The body must be a form')
+  if (!boundary || boundary.length > MOST_BOUNDARY_LETTERS)
+    throw new Refusal(415, 'NOT_A_FORM', 'The body must be a form')
   const mark = Buffer.from(`\r\n--${boundary}`)
   const places = await storeForm(request, mark, workPath)
   const body = await openAsBlob(workPath)
