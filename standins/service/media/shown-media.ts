@@ -73,6 +73,11 @@ const isHeic = (content: Uint8Array) => /^ftyp(?:heic|heix|mif1)/.test(Buffer.fr
 const tooLarge = () => new Refusal(413, 'TOO_LARGE', 'This is larger than anybody could see it')
 const unreadable = () => new Refusal(415, 'UNSUPPORTED', 'This cannot be read')
 
+/** To be called before a picture is read. */
+export function refuseHugePicture(sizeBytes: number) {
+  if (sizeBytes > MOST_PICTURE_BYTES) throw tooLarge()
+}
+
 /** What ffmpeg says when it should scale a frame to a side that no picture has. */
 const TOO_LARGE_A_SIDE = 'too big'
 
@@ -156,7 +161,7 @@ export function createShownMedia({
 
   async function copyPicture(playerId: string, file: string) {
     const path = files.pathOf(file)
-    if ((await stat(path)).size > MOST_PICTURE_BYTES) throw tooLarge()
+    refuseHugePicture((await stat(path)).size)
     const content = await readFile(path)
     const shown = await picture(playerId, content)
     if (Buffer.compare(content, shown.content) === 0) return file

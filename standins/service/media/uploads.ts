@@ -17,7 +17,7 @@ import type { PostMedia } from '../posts/records.ts'
 import { checkStart, START_BYTES } from './check-start.ts'
 import type { Files } from './files.ts'
 import type { Companion, Upload } from './records.ts'
-import type { ShownMedia } from './shown-media.ts'
+import { refuseHugePicture, type ShownMedia } from './shown-media.ts'
 
 export const MAX_CLIP_BYTES = 500 * 1024 * 1024
 const MAX_POSTER_BYTES = 20 * 1024 * 1024
@@ -226,6 +226,7 @@ export function createUploads({ store, files, clips, posts, storageBytes, shownM
     upload: File,
     { folder = `uploads/${userId}`, ...wanted }: Keeping = {},
   ) {
+    refuseHugePicture(upload.size)
     const { ending, content } = await shownMedia.picture(userId, await upload.bytes(), wanted)
     const file = `${folder}/${randomUUID()}${ending}`
     await files.save(file, content)
