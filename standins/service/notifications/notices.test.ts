@@ -46,13 +46,17 @@ async function postAs(author: Session, caption: string) {
   return (await answer.json()) as { postId: string }
 }
 
-test.each(['accept', 'deny'])('after "%s", the notification of a follow request is gone', async (answer) => {
+test.each([
+  ['accepted', (id = '') => [`POST /api/connections/requests/${id}/accept`]],
+  ['denied', (id = '') => [`POST /api/connections/requests/${id}/deny`]],
+  ['ended by a block', () => ['POST /api/users/player-sefa/block', 'DELETE /api/users/player-sefa/block']],
+])('when a follow request is %s, its notification is gone', async (_, callsFor) => {
   const { sefa, mirelle } = players
   await ask('PATCH /api/users/player-mirelle', mirelle, { privateAccount: true })
   const before = await countOf(mirelle)
   await ask('POST /api/follows/player-mirelle', sefa)
   const [notice] = await bellOf(mirelle, before)
-  await ask(`POST /api/connections/requests/${notice?.metadata.requestId}/${answer}`, mirelle)
+  for (const call of callsFor(notice?.metadata.requestId)) await ask(call, mirelle)
   expect(await countOf(mirelle)).toBe(before)
 })
 

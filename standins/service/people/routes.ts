@@ -142,6 +142,8 @@ export function userRoutes(service: Service): Route[] {
     ),
     route('POST /api/users/:userId/block', { access: 'player' }, ({ params: { userId }, player }) => {
       if (!people.card(userId) || userId === player.userId) throw notFound('player')
+      const { incomingRequestId, outgoingRequestId } = follows.state(player.userId, userId)
+      for (const id of [incomingRequestId, outgoingRequestId]) if (id) notifications.withdrawRequest(id)
       follows.block(player, userId)
       // Removes the other player's news from the lists on all devices.
       notifications.signal(player.userId, 'CONNECTION_REMOVED', { otherUserId: userId })
