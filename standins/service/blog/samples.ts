@@ -19,10 +19,10 @@ const samples: readonly Sample[] = [
   ['Five clips that made our whole office shout', 'quorum-1', 'Kestrel', 6, 131],
   ['How to trim a clip so that people watch the end', 'driftline-1', 'Ada_Larke', 13, 264],
   ['Playing with friends who are twelve hours away', 'saltmere-1', 'Ada_Larke', 27, 309],
-  ['Sound first: why your best moments are loud', 'gloamwood-cover', 'Kestrel', 41, 97],
-  ['What a losing streak taught us about captions', 'derby-cover', 'Ada_Larke', 58, 176],
+  ['Sound first: why your best moments are loud', 'gloamwood-2', 'Kestrel', 41, 97],
+  ['What a losing streak taught us about captions', 'derby-2', 'Ada_Larke', 58, 176],
   ['Driftline in four colours', 'driftline-2', 'Ada_Larke', 0.2, 0, 'PENDING'],
-  ['One winter, one clip a night', 'longnight-cover', 'Ada_Larke', 2, 0, 'PENDING'],
+  ['One winter, one clip a night', 'longnight-2', 'Ada_Larke', 2, 0, 'PENDING'],
   ['Ten reasons why F7 is the best key', 'reach-1', 'Ada_Larke', 33, 0, 'DENIED'],
   ['Our first hundred days', 'debt-1', 'Kestrel', 410, 22, 'ARCHIVED'],
 ]

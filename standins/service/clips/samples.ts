@@ -12,7 +12,7 @@ const ownClips: readonly ClipSample[] = [
   ['driftline-1', 'Third to first in one corner', 49, { pinned: true }],
   ['saltmere-1', 'Found the watcher’s isle', 73],
   ['debt-3', 'Threading the ring at full burn', 96],
-  ['emberwake-1', 'First try, no flask', 122],
+  ['emberwake-3', 'First try, no flask', 122],
   ['longnight-1', 'Night 19, wood for one more hour', 240],
   ['gloamwood-1', 'Who let the fire go out', 400, { render: true }],
   ['derby-1', 'Photo finish against Tamsin', 700, { origin: 'STREAM_VOD' }],
@@ -25,7 +25,7 @@ const screenshots: readonly ClipSample[] = [
 ]
 
 const received: readonly [film: string, title: string, hoursAgo: number, from: string][] = [
-  ['quorum-2', 'Last one standing on B', 5, 'Tamsin'],
+  ['quorum-3', 'Last one standing on B', 5, 'Tamsin'],
   ['emberwake-2', 'Orrun at one hit. Me too.', 51, 'okto_9'],
 ]
 

@@ -1,12 +1,15 @@
-/** The sample videos that are made from pictures at the first start, with their lengths in seconds. */
+/**
+ * The sample videos that are made from pictures at the first start, with their lengths in seconds. Players' posts about
+ * a game show its videos in this order.
+ */
 export const sampleFilms: Readonly<Record<string, number>> = {
   'reach-1': 8,
   'reach-2': 7,
   'reach-1-tall': 6,
   'reach-3': 6,
   'quorum-1': 6,
-  'quorum-2': 5,
   'quorum-3': 7,
+  'quorum-2': 5,
   'saltmere-1': 7,
   'saltmere-2': 8,
   'saltmere-1-tall': 7,

@@ -28,7 +28,7 @@ const samples: readonly Sample[] = [
     'mirelle',
     'Not before midnight',
     'For me and my headphones.',
-    ['Gloamwood', 'Hollow Reach'],
+    ['Hollow Reach', 'Gloamwood'],
     0,
     { isPrivate: true },
   ],
@@ -40,7 +40,7 @@ const samples: readonly Sample[] = [
     42,
   ],
   ['Tamsin', 'Five people, one voice channel', '', ['Dust Quorum', 'Gloamwood', 'Pocket Derby'], 17],
-  ['Käthe', 'Sonntag auf dem Sofa', 'Ruhig, schön, mit Decke.', ['Saltmere', 'Pocket Derby', 'Orbital Debt'], 23],
+  ['Käthe', 'Sonntag auf dem Sofa', 'Ruhig, schön, mit Decke.', ['Pocket Derby', 'Saltmere', 'Orbital Debt'], 23],
   ['Yukimi_雪見', '深夜ドライブ', 'Wet roads, neon signs.', ['Driftline 88', 'Pocket Derby'], 35],
   ['halvard', 'Cold hands', 'Snow, ice, regret.', ['Longnight', 'Gloamwood'], 6],
   [
@@ -62,10 +62,10 @@ const samples: readonly Sample[] = [
     'mirelle',
     'One a day, if it rains',
     'A wet month of short games. @okto_9 picks first.',
-    madeUpNames.slice(0, 25),
+    madeUpNames.slice(8, 33),
     9,
   ],
-  ['mirelle', 'Everything I swore to finish', 'I have a list. The list has me.', madeUpNames.slice(4, 304), 31],
+  ['mirelle', 'Everything I swore to finish', 'I have a list. The list has me.', madeUpNames.slice(5, 305), 31],
 ]
 
 export const samplePlaylists = (now: number): Playlist[] =>

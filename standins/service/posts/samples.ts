@@ -50,7 +50,7 @@ const firstPosts: readonly PostSample[] = [
   },
   {
     author: 'Tamsin',
-    film: 'quorum-2',
+    film: 'quorum-3',
     hours: 5,
     title: 'They pushed the market. I was the market.',
     likes: 820,
