@@ -259,9 +259,13 @@ test('a recording of many hours is drawn in parts, none of which is left behind'
   expect(readdirSync(folder).filter((name) => name.startsWith('evening'))).toEqual(['evening.mkv', 'evening.png'])
 })
 
-test('a poster is taken from the first seconds', async () => {
-  await writePoster(ffmpegPath, { input: clip, output: at('poster.jpg'), durationSec: 4 })
-  expect(colorAt(at('poster.jpg'), 0)).toBe('red')
+test('a poster is taken from the first seconds, in the shape in which the film is shown', async () => {
+  const [input, output] = [at('wide-pixels.mp4'), at('poster.jpg')]
+  execFileSync(ffmpegPath, argList`-v error -i ${clip} -c copy -aspect 32:9 ${input}`)
+  await writePoster(ffmpegPath, { input, output, durationSec: 4 })
+  expect(colorAt(output, 0)).toBe('red')
+  const probe = await probeStreams(ffmpegPath, output)
+  expect(probe && videoSize(probe)).toEqual({ width: 640, height: 180 })
 })
 
 test('a stretch has the size in which most of it is shown, whatever comes before and after it', async () => {

@@ -174,6 +174,9 @@ export async function stripAudio(ffmpegPath: string, { input, output }: Files, c
   await runJob(ffmpegPath, { args, timeoutMs: 60_000, label: 'strip-audio' }, controls)
 }
 
+/** In the shape that the film is shown in: its pixels needn't be square. */
+const POSTER_SIZE = 'scale=640:2*round(320/dar),setsar=1'
+
 /** Writes the picture that stands for a clip, taken shortly after its start. */
 export async function writePoster(
   ffmpegPath: string,
@@ -184,7 +187,7 @@ export async function writePoster(
   const args = [
     '-y',
     ...readFrom(atSec, await leadOf(input)),
-    ...argList`-i ${input} -frames:v 1 -vf ${SHOWN_FIRST},scale=640:-2 -q:v 3 -update 1 ${output}`,
+    ...argList`-i ${input} -frames:v 1 -vf ${SHOWN_FIRST},${POSTER_SIZE} -q:v 3 -update 1 ${output}`,
   ]
   await runJob(ffmpegPath, { args, timeoutMs: 20_000, label: 'poster' }, controls)
 }
