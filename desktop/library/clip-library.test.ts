@@ -246,6 +246,18 @@ test('a line that was cut twice comes back whole, also one that an earlier versi
   expect(library.readManifest(filePath)?.captions).toEqual([spokenLine(2), spokenLine(10)])
 })
 
+test('a cut line that the player writes anew gets the words back that were cut away', async () => {
+  const clip = await listed(long)
+  const { id, filePath } = clip
+  await library.prepareManifest(clip)
+  await library.changeManifest(clip, () => ({ captions: [spokenLine(2)] }))
+  await library.trimClip(id, 3.2, 4)
+  await library.changeManifest(clip, () => ({ captions: [{ startSec: 0, endSec: 0.8, text: 'TWO!' }] }))
+  await library.revertClip(id)
+  const texts = library.readManifest(filePath)?.captions.map(({ text }) => text)
+  expect(texts).toEqual(['One or', 'TWO!', 'or three'])
+})
+
 test('what was written between two trims comes back with the original', async () => {
   const clip = await listed(long)
   const { id, filePath } = clip

@@ -2,7 +2,7 @@ import { patched } from '../../../shared/defined.ts'
 import type { ClipManifest, ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 import type { ClipMarker, TrimSection } from '../../../shared/records/library.ts'
 import { inOrder, isSameCaption, isSameTime, shiftCaptions } from '../../media/captions/caption-cues.ts'
-import { cutCaptions, cutMarkers } from '../manifests/cut-manifest.ts'
+import { cutCaptions, cutMarkers, hiddenByCut } from '../manifests/cut-manifest.ts'
 import type { ClipFacts } from '../rewrites/clip-rewrites.ts'
 
 /*
@@ -25,13 +25,14 @@ const isSameMark = (one: Mark, other: Mark) =>
 function merge<Entry>(
   kept: readonly Entry[],
   own: readonly Entry[],
-  { isShown, isSame }: { isShown: (kept: Entry) => boolean; isSame: (own: Entry, kept: Entry) => boolean },
+  { hidden, isSame }: { hidden: (kept: Entry) => Entry[]; isSame: (own: Entry, kept: Entry) => boolean },
 ) {
   const left = [...own]
-  const stay = kept.filter((entry) => {
+  const stay = kept.flatMap((entry) => {
     const index = left.findIndex((each) => isSame(each, entry))
-    if (index !== -1) left.splice(index, 1)
-    return index !== -1 || !isShown(entry)
+    if (index === -1) return hidden(entry)
+    left.splice(index, 1)
+    return [entry]
   })
   return { stay, left }
 }
@@ -54,7 +55,7 @@ function captionsOf({ original, parked }: ClipFacts, own: readonly ManifestCapti
   // Clips that an earlier version cut in the midst of a line show all of it.
   const cutWhole = ({ words: _, ...line }: ManifestCaption) => cut(line)
   const { stay, left } = merge(kept, own, {
-    isShown: (caption) => cut(caption).length > 0,
+    hidden: (caption) => hiddenByCut(caption, window.startSec, lengthOf(window)),
     isSame: (one, caption) => [...cut(caption), ...cutWhole(caption)].some((shown) => isSameCaption(one, shown)),
   })
   return inOrder([...stay, ...shiftCaptions(left, window.startSec)])
@@ -63,7 +64,7 @@ function captionsOf({ original, parked }: ClipFacts, own: readonly ManifestCapti
 function marksOf<Marker extends Mark>(kept: readonly Marker[], own: readonly Marker[], window: TrimSection = WHOLE) {
   const cut = (marker: Marker) => cutMarkers([marker], window.startSec, lengthOf(window))
   const { stay, left } = merge(kept, own, {
-    isShown: (marker) => cut(marker).length > 0,
+    hidden: (marker) => (cut(marker).length > 0 ? [] : [marker]),
     isSame: (one, marker) => cut(marker).some((shown) => isSameMark(one, shown)),
   })
   return [...stay, ...left.map((marker) => ({ ...marker, atSec: marker.atSec + window.startSec }))]

@@ -6,7 +6,7 @@ import { readDuration } from '../../media/clips/video-duration.ts'
 import { trimRange, trimSections } from '../../media/clips/trim-ranges.ts'
 import type { JobControls } from '../../media/tool/run-ffmpeg.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
-import { cutCaptions, cutMarkers, sliceManifest } from '../manifests/cut-manifest.ts'
+import { cutMarkers, hiddenByCut, sliceManifest } from '../manifests/cut-manifest.ts'
 import {
   changeManifest,
   changeOriginal,
@@ -61,9 +61,7 @@ const shifted = ({ startSec, endSec }: TrimSection, bySec: number): TrimSection 
 function withCutAway(facts: ClipFacts, range: TrimSection, originalSec: number | undefined): ClipFacts {
   // Once captions are part of the picture, the original's list stands for those that have been drawn.
   const captions = facts.original?.pixelsEdited
-    ? facts.manifest?.captions.filter(
-        (caption) => cutCaptions([caption], range.startSec, range.endSec - range.startSec).length === 0,
-      )
+    ? facts.manifest?.captions.flatMap((caption) => hiddenByCut(caption, range.startSec, range.endSec - range.startSec))
     : undefined
   const parked = manifestOfOriginal(facts, originalSec, captions)
   return changeOriginal({ ...facts, parked }, { markers: markersOfOriginal(facts) })

@@ -1,4 +1,4 @@
-import { textOf, timeCueWords } from '../../../shared/captions/timed-words.ts'
+import { textOf, type TimedWord, timeCueWords } from '../../../shared/captions/timed-words.ts'
 import { defined, patched } from '../../../shared/defined.ts'
 import type { CaptionWord, ClipManifest, FacecamTrack, ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 import { isTooShort } from '../../media/captions/caption-cues.ts'
@@ -13,16 +13,28 @@ const cutCues = <Cue extends CaptionWord>(cues: readonly Cue[], startSec: number
     .filter((cue) => cue.endSec > 0 && cue.startSec < length)
     .map((cue) => ({ ...cue, startSec: Math.max(0, cue.startSec), endSec: Math.min(length, cue.endSec) }))
 
-/** A caption with only those of its words that are heard in a stretch; nothing if there are none. */
-function heardWithin(caption: ManifestCaption, startSec: number, endSec: number): ManifestCaption[] {
-  const words = caption.words ? timeCueWords(caption) : []
+/** The words of a caption that are heard before, in and after a stretch. */
+function partWords(caption: ManifestCaption, startSec: number, endSec: number) {
+  const words = timeCueWords(caption)
   const from = caption.startSec < startSec ? startSec + HEARD_SEC : -Infinity
   const until = caption.endSec > endSec ? endSec - HEARD_SEC : Infinity
-  const heard = words.filter((word) => word.endSec > from && word.startSec < until)
-  if (heard.length === words.length) return [caption]
-  // With the times of words that the player wrote, the next cut finds the same ones.
-  const timed = heard.map(({ separator: _, ...word }) => word)
-  return heard.length > 0 ? [{ ...caption, text: textOf(heard), words: timed }] : []
+  const isHeard = (word: TimedWord) => word.endSec > from && word.startSec < until
+  const [first, last] = [words.findIndex(isHeard), words.findLastIndex(isHeard)]
+  return { before: words.slice(0, first), heard: words.slice(first, last + 1), after: words.slice(last + 1) }
+}
+
+/** With the times of words that the player wrote, the next cut finds the same ones. */
+const withOnly = (caption: ManifestCaption, words: readonly TimedWord[]): ManifestCaption => ({
+  ...caption,
+  text: textOf(words),
+  words: words.map(({ separator: _, ...word }) => word),
+})
+
+/** A caption with only those of its words that are heard in a stretch; nothing if there are none. */
+function heardWithin(caption: ManifestCaption, startSec: number, endSec: number): ManifestCaption[] {
+  if (!caption.words || (caption.startSec >= startSec && caption.endSec <= endSec)) return [caption]
+  const { heard } = partWords(caption, startSec, endSec)
+  return heard.length > 0 ? [withOnly(caption, heard)] : []
 }
 
 /** Moves captions, with their words, into a cut; what is not heard there is dropped, and what would only flicker. */
@@ -34,6 +46,18 @@ export function cutCaptions(captions: readonly ManifestCaption[], startSec: numb
       .filter((cut) => !isTooShort(cut))
       .map((cut) => (kept.length > 0 ? { ...cut, words: kept } : cut))
   })
+}
+
+/** What a cut doesn't show of a caption: all of it, or the words that are heard before and after. */
+export function hiddenByCut(caption: ManifestCaption, startSec: number, length: number): ManifestCaption[] {
+  if (cutCaptions([caption], startSec, length).length === 0) return [caption]
+  if (!caption.words) return []
+  const { before, after } = partWords(caption, startSec, startSec + length)
+  const parts = [
+    { ...withOnly(caption, before), endSec: before.at(-1)?.endSec ?? caption.startSec },
+    { ...withOnly(caption, after), startSec: after[0]?.startSec ?? caption.endSec },
+  ]
+  return parts.filter((part) => !isTooShort(part))
 }
 
 /** Moves markers or moments into a cut that begins at `startSec` and lasts `length`; what lies outside is dropped. */

@@ -52,7 +52,7 @@ test('a cut moves captions, moments and the camera with it', () => {
       {
         startSec: 4,
         endSec: 6,
-        text: 'across',
+        text: 'a b',
         words: [
           { startSec: 4, endSec: 4.5, text: 'a' },
           { startSec: 5, endSec: 6, text: 'b' },
@@ -67,9 +67,7 @@ test('a cut moves captions, moments and the camera with it', () => {
     tracks: { facecam: { file: 'cam.mp4', offsetSec: 3 } },
   })
   const cut = sliceManifest(manifest, 5, 20)
-  expect(cut.captions).toEqual([
-    { startSec: 0, endSec: 1, text: 'across', words: [{ startSec: 0, endSec: 1, text: 'b' }] },
-  ])
+  expect(cut.captions).toEqual([{ startSec: 0, endSec: 1, text: 'b', words: [{ startSec: 0, endSec: 1, text: 'b' }] }])
   expect(cut.moments.map(({ atSec }) => atSec)).toEqual([15])
   expect(cut.tracks.facecam).toEqual({ file: 'cam.mp4', offsetSec: 0, inSec: 2 })
   expect(sliceManifest(manifest, 1, 20).tracks.facecam).toEqual({ file: 'cam.mp4', offsetSec: 2 })
@@ -94,6 +92,13 @@ test.each([
   expect(cut[0]?.text).toBe(text)
   expect(captionsIn(captionsIn([{ ...caption, words }], 0.7, 9), startSec - 0.7, endSec - 0.7)[0]?.text).toBe(text)
   expect(captionsIn([caption], startSec, endSec)[0]?.text).toBe(caption.text)
+})
+
+test('words that the player wrote keep their time when the end of their line is cut away', () => {
+  const words = [{ text: 'nice', startSec: 1, endSec: 1.4 }]
+  const captions = [{ startSec: 1, endSec: 3, text: 'Nice one, mate, really', words }]
+  expect(captionsIn(captions, 1.75, 2.2)[0]?.text).toBe('one, mate,')
+  expect(captionsIn(captionsIn(captions, 0, 2.6), 1.75, 2.2)[0]?.text).toBe('one, mate,')
 })
 
 test('a new clip shows what the recorder says, else the time before the hotkey', () => {
