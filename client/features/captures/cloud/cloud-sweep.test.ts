@@ -191,3 +191,22 @@ test('a file that is to be deleted here isn’t forgotten while the choices are 
   answer({ answered: true, autoDeleteLocal: true })
   await vi.waitFor(() => expect(deleted).toEqual(['a']))
 })
+
+test('a file that is to be deleted here isn’t forgotten while the list is still that of the player before', async () => {
+  const [clip = clipWith()] = stored.clips
+  saveMovedFiles('ada', new Map([[clip.id, clip.mediaUrl]]))
+  stored.clips = [{ ...clip, ofOtherPlayer: true }]
+  const deleted: string[] = []
+  const { page, service } = await openPage({
+    user: 'ada',
+    media: { settleCloudCopy: saved, deleteClip: async (id: string) => deleted.push(id) > 0 },
+    settings: choose({ autoDeleteLocal: true }),
+  })
+  service.answers['GET /api/cloud-clips/cloud-a'] = cloudClip('cloud-a')
+  await page.cloud.load()
+  await flushPromises()
+  expect(deleted).toEqual([])
+  stored.clips = [clip]
+  await page.local.refreshAll()
+  await vi.waitFor(() => expect(deleted).toEqual(['a']))
+})

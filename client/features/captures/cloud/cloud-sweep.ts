@@ -82,6 +82,7 @@ export function useCloudSweep({ local, cloud, uploads, cloudChoices, isBusy }: C
     ])
     if (isOver()) return
     await local.refreshAll()
+    if (local.failed.value) return // the lists may still be those of the player before
     const results = [
       await importAll(
         local.clips.value.filter(({ ofOtherPlayer }) => !ofOtherPlayer),

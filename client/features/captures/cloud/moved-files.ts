@@ -29,13 +29,9 @@ export const useFilesToMove = defineStore('files-to-move', () => {
   watch(userId, (id) => (waiting.value = loadMovedFiles(id)), { immediate: true, flush: 'sync' })
   watch(waiting, (files) => saveMovedFiles(userId.value, files), { flush: 'sync' })
 
-  /**
-   * Whether a file may be deleted. Another player's may not, and neither may a clip with an original, because the
-   * original isn't in the cloud.
-   */
+  /** Whether a file may be deleted. A clip with an original may not, because the original isn't in the cloud. */
   const isWanted = (item: LibraryItem) =>
-    !item.ofOtherPlayer &&
-    (isClip(item) ? choices.value.autoDeleteLocal && !item.hasOriginal : choices.value.screenshotAutoDeleteLocal)
+    isClip(item) ? choices.value.autoDeleteLocal && !item.hasOriginal : choices.value.screenshotAutoDeleteLocal
 
   return {
     waiting,
@@ -43,7 +39,7 @@ export const useFilesToMove = defineStore('files-to-move', () => {
     isWanted,
     /** Call it when an item has been saved to the cloud. */
     add(item: LibraryItem) {
-      if (isWanted(item)) waiting.value = new Map(waiting.value).set(item.id, item.mediaUrl)
+      if (!item.ofOtherPlayer && isWanted(item)) waiting.value = new Map(waiting.value).set(item.id, item.mediaUrl)
     },
     drop: (id: string) => (waiting.value = new Map([...waiting.value].filter(([each]) => each !== id))),
   }
@@ -57,7 +53,11 @@ export function useMovedFiles({ local, cloud, isInUse }: MovedFilesOptions) {
   let hasLeft = false
   onScopeDispose(() => (hasLeft = true))
 
-  const find = (id: string) => [...local.clips.value, ...local.screenshots.value].find((item) => item.id === id)
+  const listed = computed(() => [...local.clips.value, ...local.screenshots.value])
+  const find = (id: string) => listed.value.find((item) => item.id === id)
+  /** Right after a sign-in, the player's own files are among them until the lists are read again. */
+  const others = computed(() => new Set(listed.value.flatMap(({ id, ofOtherPlayer }) => (ofOtherPlayer ? id : []))))
+  const mustStay = (id: string) => others.value.has(id) || isInUse(id)
 
   async function findCopy(item: LibraryItem) {
     const { ok, cloudClipId } = await settleCloudCopy(item)
@@ -70,7 +70,7 @@ export function useMovedFiles({ local, cloud, isInUse }: MovedFilesOptions) {
     const record = await findCopy(item)
     const now = find(id)
     const isUnchanged = now !== undefined && now.mediaUrl === mediaUrl && files.isWanted(now)
-    if (!record || !isUnchanged || hasLeft || isInUse(id) || userId !== cloud.userId.value) return
+    if (!record || !isUnchanged || hasLeft || mustStay(id) || userId !== cloud.userId.value) return
     cloud.replace(record)
     if (await deleteFile(local, now)) cloud.unlink(id)
   }
@@ -85,10 +85,10 @@ export function useMovedFiles({ local, cloud, isInUse }: MovedFilesOptions) {
       const item = find(id)
       // A screenshot that was edited after its upload isn't the same as its copy.
       const isStill = item && files.isWanted(item) && (isClip(item) || item.mediaUrl === uploadedUrl)
-      if (isStill && !isInUse(id)) await move(item)
+      if (isStill && !mustStay(id)) await move(item)
       if (!isStill || !find(id)) files.drop(id)
     }
   })
-  const free = computed(() => [...files.waiting.keys()].filter((id) => !isInUse(id)).join('\n'))
+  const free = computed(() => [...files.waiting.keys()].filter((id) => !mustStay(id)).join('\n'))
   watch([free, cloud.loads, isKnown], ([ids]) => ids && void moveAll())
 }
