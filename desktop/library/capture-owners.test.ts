@@ -1,5 +1,5 @@
 import { copyFileSync, renameSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ScreenshotRecord } from '../../shared/records/library.ts'
 import { sampleVod } from '../streams/vods/test/sample-vod.ts'
@@ -66,9 +66,10 @@ test('a capture stays its player’s through edits and new names, and so does wh
   expect(await library.trimClip(idOf(clip), 0, 1)).toMatchObject({ ok: true })
   const renamed = player.clip('renamed.mp4')
   renameSync(clip, renamed)
+  renameSync(shot.filePath, join(dirname(shot.filePath), 'renamed.png'))
   await library.scan()
   expect(await library.trimClipSections(idOf(renamed), [{ startSec: 0, endSec: 0.5 }])).toMatchObject({ ok: true })
-  expect(await othersCaptures()).toEqual([nameOf(shot), expect.stringMatching(/^kestova-clip-/), 'renamed.mp4'])
+  expect(await othersCaptures()).toEqual([expect.stringMatching(/^kestova-clip-/), 'renamed.mp4', 'renamed.png'])
   account = 'first'
   expect(await othersCaptures()).toEqual(['second.mp4'])
 })

@@ -62,6 +62,9 @@ export interface ScreenshotIndexOptions {
   onMoved?: (paths: ReadonlyMap<string, string>) => Promise<void>
 }
 
+const isSamePicture = (a: StoredScreenshot, b: StoredScreenshot) =>
+  a.fileSize === b.fileSize && a.width === b.width && a.height === b.height
+
 export function createScreenshotIndex({ userData, accountKey, onMoved }: ScreenshotIndexOptions): ScreenshotIndex {
   const file = createJsonFile<StoredIndex>({
     path: join(userData, 'kestova-media-index.json'),
@@ -146,7 +149,14 @@ export function createScreenshotIndex({ userData, accountKey, onMoved }: Screens
       if (found.length > 0)
         await update((all) => {
           const known = new Set(all.map(({ filePath }) => filePath))
-          return [...all, ...found.filter(({ filePath }) => !known.has(filePath))]
+          const missing = all.filter(({ filePath, owner }) => owner && !existsSync(filePath))
+          return [
+            ...all,
+            ...found
+              .filter(({ filePath }) => !known.has(filePath))
+              // A picture that was renamed in the file manager stays its player's.
+              .map((each) => defined({ ...each, owner: missing.find((former) => isSamePicture(former, each))?.owner })),
+          ]
         })
       const account = accountKey()
       // A missing picture may be on a drive that is not there, so its record stays.
