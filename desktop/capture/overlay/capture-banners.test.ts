@@ -3,11 +3,24 @@ import type { BannerQuery } from './banner-query.ts'
 import { type BannerSettings, createCaptureBanners } from './capture-banners.ts'
 
 test.each([
-  ['sounds', ['autoClip'], undefined],
-  ['is silent when the player has muted it', ['clipSaved'], 'off'],
-])('the chime for a saved clip %s', async (_, muted, chime) => {
+  ['sounds', ['autoClip'], [undefined, 'off']],
+  ['is silent when the player has muted it', ['clipSaved', 'autoClip'], ['off', 'off']],
+])('the chime for a saved clip %s', async (_, muted, chimes) => {
+  const { shown, show } = createBanners(muted)
+  await show({ mode: 'clip-taken' })
+  await show({ mode: 'auto-clip' })
+  expect(shown.map((query) => query.chime)).toEqual(chimes)
+})
+
+test('the chime for a saved clip is played by the silent banner that takes its place at once', async () => {
+  const { shown, show } = createBanners(['autoClip'])
+  await Promise.all([show({ mode: 'clip-taken' }), show({ mode: 'auto-clip' })])
+  expect(shown.map((query) => query.chime)).toEqual([undefined, undefined])
+})
+
+function createBanners(muted: readonly string[]) {
   const shown: BannerQuery[] = []
-  const banners = createCaptureBanners({
+  const { show } = createCaptureBanners({
     windows: { open: () => expect.unreachable(), displays: async () => [] },
     overlay: () => ({
       isGameInjected: () => true,
@@ -18,6 +31,5 @@ test.each([
     labelsOf: () => ({ hotkey: '', pad: '' }),
     findPlayer: () => expect.unreachable(),
   })
-  await banners.show({ mode: 'clip-taken' })
-  expect(shown.map((query) => query.chime)).toEqual([chime])
-})
+  return { shown, show }
+}

@@ -61,13 +61,18 @@ export function createCaptureBanners(options: {
   const desktop = createDesktopBanner(options.windows, options.findPlayer)
   let picturesBeingTaken = 0
   let openingUntilMs = 0
+  /** Until it is shown, another banner may take its place. */
+  let unheard: BannerQuery | undefined
 
   const isMuted = (sound: CaptureSound) => settings.get('mutedCaptureSounds')?.includes(sound) ?? false
 
   async function show(query: BannerQuery) {
     if (picturesBeingTaken > 0) return
     const sound = query.mode && sounds[query.mode]
-    const heard: BannerQuery = sound && isMuted(sound) ? { ...query, chime: 'off' } : query
+    // A banner that takes the place of one whose chime was not heard yet plays it instead.
+    const isSilent = sound !== undefined && isMuted(sound) && !unheard
+    const heard: BannerQuery = isSilent ? { ...query, chime: 'off' } : query
+    if (sound && !isSilent) unheard = heard
     const inGame = overlay()
     openingUntilMs = performance.now() + LONGEST_OPENING_MS
     try {
@@ -81,6 +86,7 @@ export function createCaptureBanners(options: {
       console.warn('[banner] could not be shown', error)
     } finally {
       openingUntilMs = 0
+      if (unheard === heard) unheard = undefined
     }
   }
 
