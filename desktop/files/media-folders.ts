@@ -17,6 +17,8 @@ export interface MediaFolders {
   readonly staging: string
   /** The other one of these two places. An earlier version, or a start with other drives, may have left files there. */
   readonly formerStaging: string
+  /** Always there: for new captures whose drive has left since the start. */
+  readonly spareStaging: string
   /** Clips as they were before their first edit. */
   readonly originals: string
   readonly vods: string
@@ -36,6 +38,7 @@ export function mediaFolders({
     clips,
     staging: isOutside ? besideSettings : amongClips,
     formerStaging: isOutside ? amongClips : besideSettings,
+    spareStaging: besideSettings,
     originals: join(clips, ORIGINALS),
     vods: join(videos, 'Kestova', 'VODs'),
     screenshots: join(pictures, 'Kestova', 'Screenshots'),

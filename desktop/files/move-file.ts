@@ -1,6 +1,7 @@
-import { constants, copyFile, mkdir, rename, unlink } from 'node:fs/promises'
+import { constants, copyFile, rename, unlink } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { makeFolder } from './folders.ts'
 import { workFileOf } from './video-names.ts'
 
 const WAITS_MS = [0, 30, 60, 100, 150]
@@ -48,7 +49,7 @@ export const isLocked = (error: unknown) => LOCKED.has((error as NodeJS.ErrnoExc
 /** Moves a file within its drive, making the folder that it goes to. */
 export const moveFile = (from: string, to: string, patience?: Patience): Promise<void> =>
   whileLocked(async () => {
-    await mkdir(dirname(to), { recursive: true })
+    await makeFolder(dirname(to))
     await rename(from, to)
   }, patience)
 
@@ -80,6 +81,6 @@ export async function discardFile(path: string): Promise<void> {
 
 /** Copies a file, making the folder that it goes to. Where the disk can, both share their bytes. */
 export async function copyBytes(from: string, to: string): Promise<void> {
-  await mkdir(dirname(to), { recursive: true })
+  await makeFolder(dirname(to))
   await copyFile(from, to, constants.COPYFILE_FICLONE)
 }

@@ -197,6 +197,8 @@ export interface CaptureSettings {
 export interface ReplayOptions {
   bufferSecond: number
   rootFolder: string
+  /** Gets a file that can't be written to the other one. Not every recorder knows it. */
+  spareFolder?: string
   /** The mask of the tracks that files get; track 1 when not given. */
   audioTrack?: number
   fileFormat?: string

@@ -188,6 +188,7 @@ export function createCapturePart(
         packages: platform.packages,
         settings,
         stagingFolder: folders.staging,
+        spareFolder: folders.spareStaging,
         beforeStop: autoClips.cutPending,
         findGameWindow: async (game) => (sidecar.isAvailable() ? sidecar.gameWindow(game) : undefined),
         ...(process.env['KESTOVA_MIC_SPIKE'] === '1' && { probeMicrophoneTracks }),

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -58,6 +58,7 @@ function start(options: ScriptedRecorderOptions = {}, findGameWindow: FindGameWi
     packages: packages.package,
     settings,
     stagingFolder: join(folder, '.staging'),
+    spareFolder: join(folder, 'spare'),
     findGameWindow,
   })
   if (!service) throw new Error('the recorder service is missing')
@@ -219,6 +220,14 @@ test('a cut gives the file with its length and start; without a buffer or with c
   })
   chosen.clippingEnabled = false
   expect(await service.captureClip()).toMatchObject({ reason: 'clipping-disabled' })
+})
+
+test('clips wait in the spare folder while the drive of the usual one is away', async () => {
+  const { service, callsOf } = start()
+  writeFileSync(join(folder, '.staging'), 'no folder can be made here')
+  service.arm(window, game)
+  await pass(0)
+  expect(callsOf('startReplays')[0]?.[0]).toMatchObject({ rootFolder: join(folder, 'spare') })
 })
 
 test('each cut has a file name of its own, which follows a clock that was set back', async () => {
@@ -391,6 +400,7 @@ test.each([
     packages: packages.package,
     settings: { get: (name: keyof typeof chosen) => chosen[name] } as never,
     stagingFolder: folder,
+    spareFolder: folder,
     findGameWindow: async () => undefined,
   })
   service?.arm(window, game)

@@ -1,4 +1,5 @@
-import { mkdirSync } from 'node:fs'
+import { accessSync, mkdirSync } from 'node:fs'
+import { parse } from 'node:path'
 import { createNews, type Listen } from '../../../shared/news.ts'
 import type { RecorderError, RecorderPackage } from '../../platform/game-platform.ts'
 import { gameKeyOf, type CaptureWindow, type GameProcess } from '../following/game-process.ts'
@@ -59,6 +60,8 @@ export interface ReplayBufferOptions {
   settings: RecorderSettings
   /** Where new clips wait for the library. */
   stagingFolder: string
+  /** Where they wait while the drive of that folder is away. */
+  spareFolder: string
   findGameWindow: FindGameWindow
   /** The buffer is about to be lost: whoever still wants something of it must cut it now. */
   beforeStop?: (() => void) | undefined
@@ -84,7 +87,7 @@ function logFailedStart(error: unknown) {
 }
 
 export function createReplayBuffer(options: ReplayBufferOptions): ReplayBuffer {
-  const { settings, stagingFolder, findGameWindow, beforeStop, memory, hook } = options
+  const { settings, stagingFolder, spareFolder, findGameWindow, beforeStop, memory, hook } = options
   const armedChange = createNews<boolean>(warnOfListener)
   const adjusted = createNews(warnOfListener)
   let buffer: ArmedBuffer | undefined
@@ -119,6 +122,18 @@ export function createReplayBuffer(options: ReplayBufferOptions): ReplayBuffer {
     }
   }
 
+  function makeStagingFolder() {
+    try {
+      accessSync(parse(stagingFolder).root) // see `makeFolder`
+      mkdirSync(stagingFolder, { recursive: true })
+      return stagingFolder
+    } catch (error) {
+      console.warn('[recorder] new clips wait beside the settings', error)
+      mkdirSync(spareFolder, { recursive: true })
+      return spareFolder
+    }
+  }
+
   function noteStarted(prepared: PreparedBuffer, gameKey: string | undefined) {
     const { picture, description } = prepared
     memory.foregroundWorked()
@@ -146,9 +161,9 @@ export function createReplayBuffer(options: ReplayBufferOptions): ReplayBuffer {
         if (prepared === 'no-picture') return 'failed'
         if (prepared === 'microphone-stays') return prepared
 
-        mkdirSync(stagingFolder, { recursive: true })
+        const rootFolder = makeStagingFolder()
         hook.expect()
-        const replayOptions = { ...lengthAndSound(prepared), rootFolder: stagingFolder }
+        const replayOptions = { ...lengthAndSound(prepared), rootFolder, spareFolder }
         await recorder.startReplays(replayOptions, prepared.settings).catch((error: unknown) => {
           const mode = settings.get('captureSourceMode')
           learnFromFailedStart(memory, error, { prepared, plan, gameKey, mode })

@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises'
+import { makeFolder } from '../../files/folders.ts'
 import type { LibraryCore } from '../library-core.ts'
 import type { createFollowClips } from '../list/follow-clips.ts'
 import type { ClipRewrites } from './clip-rewrites.ts'
@@ -26,7 +26,7 @@ export function createPutRight(core: LibraryCore, { rewrites, followClips, watch
   return async () => {
     await deleted.forget()
     try {
-      await mkdir(folders.clips, { recursive: true })
+      await makeFolder(folders.clips)
     } catch (error) {
       console.warn('[media] the clips folder could not be made', error) // its drive may come later
       await followClips()

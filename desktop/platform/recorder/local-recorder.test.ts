@@ -297,13 +297,15 @@ test('after the machine has slept, the next seconds are recorded', async () => {
   expect(Math.abs((last?.startTimeEpoch ?? 0) + 2_000 - askedAt)).toBeLessThan(3_000)
 })
 
-test('a folder that is moved while a clip is saved into it costs no clip', async () => {
-  await start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))
+test('a drive that leaves while a clip is saved to it costs no clip', async () => {
+  const spareFolder = join(folder, 'spare')
+  await start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }), { spareFolder })
   await sleep(4_000)
   const goOn = await stallTool()
   const saving = save('clip', 3_000)
   await vi.waitUntil(() => existsSync(join(folder, 'clips')) && readdirSync(join(folder, 'clips')).length > 0)
   await rename(join(folder, 'clips'), join(folder, 'moved'))
+  await writeFile(join(folder, 'clips'), 'no folder can be made here')
   goOn()
   const replay = await saving
   expect(replay?.duration).toBeGreaterThanOrEqual(3_000)

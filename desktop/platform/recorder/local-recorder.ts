@@ -61,6 +61,7 @@ interface ReplayBuffer {
   capture: RunningCapture
   tool: RecorderTool
   rootFolder: string
+  spareFolder: string
 }
 
 /** Keeps the last seconds of the screen or of one window, and of the sound, with the media tool alone. */
@@ -143,7 +144,8 @@ export function createLocalRecorder({
         },
       })
       onRecording?.(meansOf(tool, settings))
-      return { capture, tool, rootFolder: options.rootFolder }
+      const { rootFolder, spareFolder = rootFolder } = options
+      return { capture, tool, rootFolder, spareFolder }
     } catch (error) {
       if (await learn(error)) return record(options, settings)
       throw error
@@ -206,9 +208,9 @@ export function createLocalRecorder({
     async captureReplay({ fileName, pastDuration: pastMs, endedAgo: endedAgoMs = 0 }, done) {
       if (!buffer) throw recorderError('the replay buffer is not active', -1, 'NotActive')
       // The caller learns at once that the cut is taken; the file follows.
-      const { capture, tool, rootFolder } = buffer
-      const output = join(rootFolder, `${fileName}.mp4`)
-      const save = saveReplay({ ffmpegPath: tool.path, capture, pastMs, endedAgoMs, output }).catch(
+      const { capture, tool, rootFolder, spareFolder } = buffer
+      const [output, spare] = [join(rootFolder, `${fileName}.mp4`), join(spareFolder, `${fileName}.mp4`)]
+      const save = saveReplay({ ffmpegPath: tool.path, capture, pastMs, endedAgoMs, output, spare }).catch(
         (error: Error): Replay => ({ error: error.message }),
       )
       saving.add(save)

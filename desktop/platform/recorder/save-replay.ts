@@ -1,11 +1,13 @@
 import { execFile } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
 import { defined } from '../../../shared/defined.ts'
 import { freePath } from '../../files/capture-names.ts'
+import { makeFolder } from '../../files/folders.ts'
+import { isDiskFull } from '../../files/free-bytes.ts'
 import { discardFile, isLocked } from '../../files/move-file.ts'
 import { markHevc } from '../../media/clips/hevc-mark.ts'
 import { argList } from '../../media/tool/arg-list.ts'
@@ -35,6 +37,8 @@ interface SaveOptions {
   pastMs: number
   endedAgoMs: number
   output: string
+  /** The same where it can be written while the drive of `output` is away. */
+  spare: string
 }
 
 /** As much as a media tool reads at once. Older ones lose the first pictures if they get less at the beginning. */
@@ -73,11 +77,11 @@ export async function saveReplay(options: SaveOptions): Promise<Replay> {
   try {
     return await saveCut(cut, to)
   } catch (error) {
-    // The player may have moved the folder meanwhile. The buffer still has the same seconds.
+    // The folder may have been moved, or have left with its drive. The buffer still has the same seconds.
     const again = to.signal.aborted ? undefined : cut.again()
     if (!again) throw error
     console.warn('[recorder] a clip could not be written and is cut once more', error)
-    return saveCut(again, to)
+    return saveCut(again, { ...to, output: isDiskFull(error) ? output : options.spare })
   }
 }
 
@@ -92,7 +96,7 @@ async function saveCut(cut: CaptureCut, target: Target): Promise<Replay> {
   // A new name, as a virus scanner may still hold the file of an earlier attempt.
   const file = freePath(dirname(output), basename(output))
   try {
-    await mkdir(dirname(file), { recursive: true })
+    await makeFolder(dirname(file))
     await writeClip(ffmpegPath, cut, file, signal)
     const duration = await setTrueLength(file).catch((error: unknown) => {
       if (!isLocked(error)) throw error
