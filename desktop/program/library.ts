@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises'
 import { media } from '../../shared/bridge/media.ts'
 import { nameOfForeground } from '../../shared/game-title.ts'
 import { MEDIA_PATH_START } from '../../shared/media-url.ts'
@@ -7,6 +6,7 @@ import { createChosenGames } from '../capture/games/chosen-games.ts'
 import { createGameCatalogue } from '../capture/games/game-catalogue.ts'
 import { createGameIconStore } from '../capture/games/game-icon-store.ts'
 import { loadKeyBindings, nameOfKeys } from '../capture/input/key-bindings.ts'
+import { makeFolder } from '../files/folders.ts'
 import { recordsWritten } from '../files/json-file.ts'
 import { mediaFolders } from '../files/media-folders.ts'
 import { createClipLibrary } from '../library/clip-library.ts'
@@ -72,7 +72,7 @@ export function createLibraryPart({ runtime, configuration, settings, texts, tok
       library,
       gameIcons: gameIcons.localIcons,
       system,
-      makeFolder: (path) => mkdir(path, { recursive: true }),
+      makeFolder,
       captureHotkeyName: () => nameOfKeys(loadKeyBindings(settings.read()).capture),
     }),
   }

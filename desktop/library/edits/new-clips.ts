@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Patch } from '../../../shared/defined.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { freePath } from '../../files/capture-names.ts'
+import { makeFolder } from '../../files/folders.ts'
 import { stagingOfEdits } from '../../files/media-folders.ts'
 import { moveFilm } from '../../files/move-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
@@ -60,7 +61,7 @@ export function createNewClips(
   return {
     async begin(ending = '.mp4') {
       const staging = stagingOfEdits(folders)
-      await mkdir(staging, { recursive: true })
+      await makeFolder(staging)
       const stem = newClipStem(now())
       return {
         name: stem + ending,

@@ -1,11 +1,12 @@
 import { existsSync } from 'node:fs'
-import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { z } from 'zod'
 import { defined, patched, type Patch } from '../../../shared/defined.ts'
 import { clampTitle } from '../../../shared/moments.ts'
 import type { ScreenshotRecord } from '../../../shared/records/library.ts'
 import { freePath, screenshotFileName } from '../../files/capture-names.ts'
+import { makeFolder } from '../../files/folders.ts'
 import { createJsonFile } from '../../files/json-file.ts'
 import { replaceFile } from '../../files/replace-file.ts'
 import { newestFirst } from '../library-core.ts'
@@ -96,7 +97,7 @@ export function createScreenshotIndex({ userData, accountKey, onMoved }: Screens
   async function save(screenshot: NewScreenshot) {
     const { folder, game, capturedAt, gamePicked, processName, windowTitle, program } = screenshot
     try {
-      await mkdir(folder, { recursive: true })
+      await makeFolder(folder)
       const filePath = freePath(folder, screenshotFileName(game, capturedAt))
       await writeFile(filePath, Buffer.from(screenshot.pngBase64, 'base64'), { flag: 'wx' })
       const stored: StoredScreenshot = defined({

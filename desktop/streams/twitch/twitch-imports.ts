@@ -1,9 +1,10 @@
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { defined } from '../../../shared/defined.ts'
 import { messageOf } from '../../../shared/message-of.ts'
 import type { TwitchImport, TwitchImportProblem, VodRecord } from '../../../shared/records/vod.ts'
 import { wallMsToVodOffsetStrict } from '../../../shared/vod-timeline.ts'
 import { captureTimestamp, freePath } from '../../files/capture-names.ts'
+import { makeFolder } from '../../files/folders.ts'
 import type { SystemTexts } from '../../texts/system-texts.ts'
 import type { OwnStream, TwitchArchive } from '../sessions/server-sessions.ts'
 import type { StreamEnd, StreamStart } from '../stream-events.ts'
@@ -150,7 +151,7 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
     const { variantUrl, bitsPerSec, totalSec = durationSec ?? undefined, mutedSec } = await resolve(videoId)
     signal.throwIfAborted()
 
-    await mkdir(folder, { recursive: true })
+    await makeFolder(folder)
     const fileName = `Stream ${captureTimestamp(new Date(startedMs))}.mp4`
     const output = vod.twitchImport?.outputPath ?? freePath(folder, fileName)
     await note(id, { state: 'downloading', attempts, progress: 0, outputPath: output })
