@@ -293,6 +293,17 @@ test('while the pointer is over the list, no card moves when one was pinned or r
   expect(ids()).toEqual(['copy', 'old'])
 })
 
+test('the tab of streams that are only in the cloud stays while the pointer is over the list', async () => {
+  localStorage.setItem('kestova.captures.hasStreams', 'true')
+  stored.clips = [clipWith()]
+  stored.libraries = { ada: [cloudClip('stream', { origin: 'STREAM_VOD' })] }
+  const { page } = await openPage()
+  page.cloud.holdStill(true)
+  signIn('ada')
+  await flushPromises()
+  expect([page.cloud.isLoaded.value, page.view.tabs.value]).toEqual([true, expect.arrayContaining(['vods'])])
+})
+
 test('a cloud library that could not be loaded is not shown as empty, and can be loaded again', async () => {
   const { page, service } = await openPage({ user: 'ada' })
   const name = 'GET /api/cloud-clips?page=0&size=100'

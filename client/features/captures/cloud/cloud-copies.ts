@@ -60,6 +60,7 @@ export function useCloudCopies(local: LocalCaptures) {
    */
   const placed = shallowRef<readonly CloudClip[]>([])
   const pinnedIds = shallowRef<ReadonlySet<string>>(new Set())
+  const isPlaced = ref(false)
   let mustHoldStill = false
   /** Copies that the player has removed. The answer to an earlier request may still contain them. */
   const droppedIds = new Set<string>()
@@ -158,6 +159,7 @@ export function useCloudCopies(local: LocalCaptures) {
   function showLate() {
     if (!isLoaded.value) return
     placed.value = records.value
+    isPlaced.value = true
     pinnedIds.value = new Set(pinnedNow())
   }
 
@@ -223,7 +225,7 @@ export function useCloudCopies(local: LocalCaptures) {
 
   function clear() {
     records.value = placed.value = []
-    isLoaded.value = hasFailed.value = false
+    isLoaded.value = isPlaced.value = hasFailed.value = false
     links.value = new Map()
     unlinkedAt.clear()
     droppedIds.clear()
@@ -243,6 +245,8 @@ export function useCloudCopies(local: LocalCaptures) {
   return {
     userId,
     isLoaded,
+    /** The list has what the library held when it was loaded. */
+    isPlaced,
     hasFailed,
     isLoading: computed(() => userId.value !== undefined && !isLoaded.value && !hasFailed.value),
     loads,

@@ -58,7 +58,7 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
     return tabs
   })
   const hadStreams = readStored(STREAMS_KEY) === 'true'
-  const hasStreams = computed(() => listed.value.vods.length > 0 || (hadStreams && !cloud.isLoaded.value))
+  const hasStreams = computed(() => listed.value.vods.length > 0 || (hadStreams && !cloud.isPlaced.value))
   watch(hasStreams, (isSo) => writeStored(STREAMS_KEY, String(isSo)))
   function isWanted(each: MediaTab) {
     if (each === 'vods') return recordsStreams() || hasStreams.value
