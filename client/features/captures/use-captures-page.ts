@@ -95,7 +95,7 @@ export function useCapturesPage() {
     post: (item) => (viewer.isOpen(item) ? viewer.player.value?.requestUpload() : composer.request(item)),
   })
 
-  watch(local.clips, (clips) => !local.loading.value && !local.failed.value && void keepFramesOf(clips))
+  watch([local.clips, local.isComplete], ([clips, isComplete]) => isComplete && void keepFramesOf(clips))
 
   const gameNames = computed(() => new Set([...local.screenshots.value, ...view.items.value].map(({ game }) => game)))
   const gameArt = useGameArtResolver(() => gameNames.value)
@@ -130,7 +130,7 @@ export function useCapturesPage() {
   const pulled = usePulledClips({
     storageKey: () => pulledForEditKey(cloud.userId.value),
     clips: local.clips,
-    isListed: () => !local.loading.value && !local.failed.value,
+    isListed: () => local.isComplete.value,
     refresh: local.refreshClips,
     deleteClip: local.deleteClip,
     isInUse,

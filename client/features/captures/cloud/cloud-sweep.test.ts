@@ -192,6 +192,27 @@ test('a file that is to be deleted here isn’t forgotten while the choices are 
   await vi.waitFor(() => expect(deleted).toEqual(['a']))
 })
 
+test('a file that is to be deleted here isn’t forgotten while the host is still searching the folders', async () => {
+  const found = stored.clips.slice(0, 1)
+  saveMovedFiles('ada', new Map(found.map(({ id, mediaUrl }) => [id, mediaUrl])))
+  stored.clips = []
+  let end!: (summary: object) => void
+  const deleted: string[] = []
+  const { service } = await openPage({
+    user: 'ada',
+    media: {
+      scan: () => new Promise((resolve) => (end = resolve)),
+      settleCloudCopy: saved,
+      deleteClip: async (id: string) => deleted.push(id) > 0,
+    },
+    settings: choose({ autoDeleteLocal: true }),
+  })
+  service.answers['GET /api/cloud-clips/cloud-a'] = cloudClip('cloud-a')
+  stored.clips = found
+  end({ supported: true, sources: [], totalClips: 1 })
+  await vi.waitFor(() => expect(deleted).toEqual(['a']))
+})
+
 test('a file that is to be deleted here isn’t forgotten while the list is still that of the player before', async () => {
   const [clip = clipWith()] = stored.clips
   saveMovedFiles('ada', new Map([[clip.id, clip.mediaUrl]]))

@@ -76,7 +76,7 @@ export function useMovedFiles({ local, cloud, isInUse }: MovedFilesOptions) {
   }
 
   /** Before all is loaded, a file could seem to be gone, or to be kept here. */
-  const isKnown = computed(() => files.areChoicesLoaded && !local.loading.value && !local.failed.value)
+  const isKnown = computed(() => files.areChoicesLoaded && local.isComplete.value)
 
   const moveAll = oneAtATime(async () => {
     if (!isKnown.value) return

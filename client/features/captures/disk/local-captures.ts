@@ -1,5 +1,5 @@
 import { promiseTimeout } from '@vueuse/core'
-import { onScopeDispose, ref, shallowRef, type ShallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, type ShallowRef } from 'vue'
 import type {
   ClipEdit,
   ClipTrim,
@@ -65,6 +65,8 @@ export function useLocalCaptures() {
   const scanning = ref(false)
   /** The last load has failed, so the lists may be incomplete. */
   const failed = ref(false)
+  /** The host has searched the folders. Until then, its lists may be empty. */
+  const isSearched = ref(false)
 
   const snipRemovals = useRemovals(screenshots)
   const clipRemovals = useRemovals(clips)
@@ -100,7 +102,10 @@ export function useLocalCaptures() {
         // Shows what the host knows already, while it is still searching the folders.
         refreshAll().then(() => (loading.value = false)),
       ])
-      if (isScanned) await refreshAll()
+      if (isScanned) {
+        await refreshAll()
+        isSearched.value = true
+      }
     }
     loading.value = false
   }
@@ -153,6 +158,8 @@ export function useLocalCaptures() {
     loading,
     scanning,
     failed,
+    /** What isn't listed doesn't exist. */
+    isComplete: computed(() => isSearched.value && !failed.value),
 
     init,
     refreshAll,
