@@ -412,7 +412,7 @@ test.each(['has loaded', 'still loads'])('Back brings a page as it was, also fro
   const returned = new Promise<void>((resolve) => void window.on('returned', resolve))
   await page.evaluate('setTimeout(() => history.back())')
   await returned
-  await page.evaluate(`history.pushState(null, '', '/next')`)
+  await vi.waitFor(() => page.evaluate(`history.pushState(null, '', '/next')`)) // Playwright hears of it later
   await delay(SECOND_THOUGHT_MS)
   expect([window.isLoading, await page.evaluate('mark')]).toEqual([false, 'kept'])
   await window.close()
