@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import type { BannerQuery } from './banner-query.ts'
 import { type BannerSettings, createCaptureBanners } from './capture-banners.ts'
@@ -18,18 +19,31 @@ test('the chime for a saved clip is played by the silent banner that takes its p
   expect(shown.map((query) => query.chime)).toEqual([undefined, undefined])
 })
 
-function createBanners(muted: readonly string[]) {
+test('a banner is opening until it is shown, also when an earlier one has ended meanwhile', async () => {
+  const { show, isOpening } = createBanners([], ({ mode }) => delay(mode === 'auto-clip' ? 50 : 0))
+  const [first, last] = [show({ mode: 'clip-taken' }), show({ mode: 'auto-clip' })]
+  await first
+  expect(isOpening()).toBe(true)
+  await last
+  expect(isOpening()).toBe(false)
+})
+
+function createBanners(muted: readonly string[], whenShown = async (_query: BannerQuery) => {}) {
   const shown: BannerQuery[] = []
-  const { show } = createCaptureBanners({
+  const { show, isOpening } = createCaptureBanners({
     windows: { open: () => expect.unreachable(), displays: async () => [] },
     overlay: () => ({
       isGameInjected: () => true,
-      showBanner: async (query) => (shown.push(query), 'shown'),
+      async showBanner(query) {
+        shown.push(query)
+        await whenShown(query)
+        return 'shown'
+      },
       closeBanner: () => false,
     }),
     settings: { get: () => muted } as unknown as BannerSettings,
     labelsOf: () => ({ hotkey: '', pad: '' }),
     findPlayer: () => expect.unreachable(),
   })
-  return { shown, show }
+  return { shown, show, isOpening }
 }

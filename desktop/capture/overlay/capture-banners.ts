@@ -60,6 +60,7 @@ export function createCaptureBanners(options: {
   const { overlay, settings, labelsOf } = options
   const desktop = createDesktopBanner(options.windows, options.findPlayer)
   let picturesBeingTaken = 0
+  let bannersOpening = 0
   let openingUntilMs = 0
   /** Until it is shown, another banner may take its place. */
   let unheard: BannerQuery | undefined
@@ -74,6 +75,7 @@ export function createCaptureBanners(options: {
     const heard: BannerQuery = isSilent ? { ...query, chime: 'off' } : query
     if (sound && !isSilent) unheard = heard
     const inGame = overlay()
+    bannersOpening += 1
     openingUntilMs = performance.now() + LONGEST_OPENING_MS
     try {
       if (inGame?.isGameInjected()) {
@@ -85,7 +87,7 @@ export function createCaptureBanners(options: {
     } catch (error) {
       console.warn('[banner] could not be shown', error)
     } finally {
-      openingUntilMs = 0
+      bannersOpening -= 1
       if (unheard === heard) unheard = undefined
     }
   }
@@ -120,7 +122,7 @@ export function createCaptureBanners(options: {
       void show({ mode: 'auto-clip-off', ...filled({ hotkey: clipKey().hotkey }) })
     },
     isMuted,
-    isOpening: () => performance.now() < openingUntilMs,
+    isOpening: () => bannersOpening > 0 && performance.now() < openingUntilMs,
     async withoutBanners(task) {
       picturesBeingTaken += 1
       try {
