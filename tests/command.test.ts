@@ -59,6 +59,7 @@ function run(environment: Record<string, string>, { project = '.', args = [] as 
       HOME: home,
       XDG_CONFIG_HOME: join(home, '.config'),
       XDG_DATA_HOME: join(home, '.local', 'share'),
+      XDG_RUNTIME_DIR: process.env['XDG_RUNTIME_DIR'] ?? home, // as in `startKestova`
       KESTOVA_SERVICE_PORT: '0',
       KESTOVA_SERVICE_DATA: join(home, 'service'),
       ...environment,
