@@ -99,8 +99,10 @@ export async function readySegment(
   const { path, container } = segment
   const wantsMp4 = converts && container !== 'mp4'
   if (segment.durationSec !== undefined && !wantsMp4) return segment
-  if (!fingerprint(path)) throw new Error(`${path} is missing`)
-  const print = await waitForStableFile(path, signal)
+  const current = fingerprint(path)
+  if (!current) throw new Error(`${path} is missing`)
+  const wasMeasured = segment.durationSec !== undefined && segment.sizeBytes === current.size
+  const print = wasMeasured ? current : await waitForStableFile(path, signal)
   const remuxed = wantsMp4 ? await remuxToMp4(ffmpegPath, path, print, signal) : undefined
   if (remuxed) {
     const sizeBytes = fingerprint(remuxed.path)?.size ?? print.size
