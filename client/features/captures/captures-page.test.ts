@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, watch } from 'vue'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { noteGreeting } from '../../core/greetings/visit.ts'
+import { catchUp } from '../../core/service/connection.ts'
 import { clipWith, screenshotWith } from './test-items.ts'
 import { cloudClip, openPage, signIn, stored, toasts } from './test-page.ts'
 import type { CapturesPage } from './use-captures-page.ts'
@@ -304,7 +305,7 @@ test('the tab of streams that are only in the cloud stays while the pointer is o
   expect([page.cloud.isLoaded.value, page.view.tabs.value]).toEqual([true, expect.arrayContaining(['vods'])])
 })
 
-test('a cloud library that could not be loaded is not shown as empty, and can be loaded again', async () => {
+test('a cloud library that could not be loaded is not shown as empty, and is loaded once the service is back', async () => {
   const { page, service } = await openPage({ user: 'ada' })
   const name = 'GET /api/cloud-clips?page=0&size=100'
   const answer = service.answers[name] ?? 404
@@ -314,7 +315,8 @@ test('a cloud library that could not be loaded is not shown as empty, and can be
   await flushPromises()
   expect([page.cloud.isLoading.value, page.cloud.hasFailed.value]).toEqual([false, true])
   service.answers[name] = answer
-  await page.cloud.load()
+  catchUp()
+  await flushPromises()
   expect([page.cloud.hasFailed.value, page.cloud.isLoaded.value]).toEqual([false, true])
 })
 

@@ -2,6 +2,7 @@ import { useEventListener } from '@vueuse/core'
 import { computed, onMounted, onScopeDispose, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { LibraryClip } from '../../../shared/records/library.ts'
+import { onReconnected } from '../../core/service/connection.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { isClip, type LibraryItem } from '../../domain/captures/items.ts'
 import { useClipCloudChoices } from '../../domain/cloud/cloud-choices.ts'
@@ -157,7 +158,7 @@ export function useCapturesPage() {
   useEventListener(document, 'visibilitychange', () => {
     if (document.visibilityState === 'visible') refreshCloud()
   })
-  useEventListener(window, 'online', refreshCloud)
+  onReconnected(refreshCloud)
   const uploads = useContentUploadStore()
   watch(
     () => uploads.landed,
