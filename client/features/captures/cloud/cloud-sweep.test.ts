@@ -71,7 +71,12 @@ test('if the choices cannot be saved, the question stays open', async () => {
 })
 
 test('a file is deleted here only if its copy is in the cloud and nothing else needs the file', async () => {
-  stored.clips = [clipWith({ id: 'plain' }), clipWith({ id: 'original', hasOriginal: true }), clipWith({ id: 'open' })]
+  stored.clips = [
+    clipWith({ id: 'plain' }),
+    clipWith({ id: 'original', hasOriginal: true }),
+    clipWith({ id: 'imported', sourceId: 'medal' }),
+    clipWith({ id: 'open' }),
+  ]
   stored.screenshots = [screenshotWith({ id: 'shot' })]
   const deleted: string[] = []
   const remove = async (id: string) => deleted.push(id) > 0

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { oneAtATime } from '../../../../shared/turns.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
-import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
+import { isClip, isOwnCapture, type LibraryItem } from '../../../domain/captures/items.ts'
 import { useClipCloudChoices } from '../../../domain/cloud/cloud-choices.ts'
 import { settleCloudCopy } from '../../../domain/cloud/index.ts'
 import { deleteFile } from '../disk/deletion.ts'
@@ -29,9 +29,14 @@ export const useFilesToMove = defineStore('files-to-move', () => {
   watch(userId, (id) => (waiting.value = loadMovedFiles(id)), { immediate: true, flush: 'sync' })
   watch(waiting, (files) => saveMovedFiles(userId.value, files), { flush: 'sync' })
 
-  /** Whether a file may be deleted. A clip with an original may not, because the original isn't in the cloud. */
+  /**
+   * Whether a file may be deleted. Another program's file may not, and neither may a clip with an original, because the
+   * original isn't in the cloud.
+   */
   const isWanted = (item: LibraryItem) =>
-    isClip(item) ? choices.value.autoDeleteLocal && !item.hasOriginal : choices.value.screenshotAutoDeleteLocal
+    isClip(item)
+      ? choices.value.autoDeleteLocal && isOwnCapture(item) && !item.hasOriginal
+      : choices.value.screenshotAutoDeleteLocal
 
   return {
     waiting,
