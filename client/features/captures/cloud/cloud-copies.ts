@@ -18,7 +18,8 @@ import type { LocalCaptures } from '../disk/local-captures.ts'
 import { loadPinnedClips, savePinnedClips } from './stored-ids.ts'
 
 const PAGE_SIZE = 100
-const MAX_PAGES = 10
+/** Who deletes files here after their upload finds them only in this list. */
+const MAX_PAGES = 100
 
 export type CloudTab = 'snips' | 'clips' | 'renders' | 'vods'
 
