@@ -1,4 +1,4 @@
-import { copyFileSync, renameSync } from 'node:fs'
+import { copyFileSync, existsSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ScreenshotRecord } from '../../shared/records/library.ts'
@@ -51,16 +51,32 @@ async function othersCaptures() {
 }
 const idOf = (path: string) => library.getClips().find(({ filePath }) => filePath === path)?.id ?? ''
 
+test('a capture whose drive is away is listed once it is back, as its player’s', async () => {
+  await library.start()
+  renameSync(player.at('Videos'), player.at('away'))
+  writeFileSync(player.at('Videos'), '')
+  const waiting = await capture('late.mp4')
+  expect([dirname(waiting), library.getClips()]).toEqual([player.folders.staging, []])
+  rmSync(player.at('Videos'))
+  renameSync(player.at('away'), player.at('Videos'))
+  account = 'second'
+  await library.scan()
+  expect(await othersCaptures()).toEqual(['late.mp4'])
+  expect(existsSync(waiting)).toBe(false)
+})
+
 test('a capture stays its player’s through edits and new names, and so does what is made of it', async () => {
   await library.start()
   const clip = await capture('first.mp4')
   const shot = (await library.recordCapture({ pngBase64: PIXEL })) as ScreenshotRecord
   expect(await othersCaptures()).toEqual([])
+  copyFileSync(clip, player.clip('copied.mp4'))
+  await makeClip(player.clip('found.mp4'), { seconds: 1 })
+  await library.scan()
 
   account = 'second'
   await capture('second.mp4')
-  copyFileSync(clip, player.clip('found.mp4'))
-  expect(await othersCaptures()).toEqual([nameOf(shot), 'first.mp4'])
+  expect(await othersCaptures()).toEqual([nameOf(shot), 'copied.mp4', 'first.mp4'])
 
   await library.saveSnipEdits(shot.id, { pngBase64: PIXEL, title: 'Mine now?' })
   expect(await library.trimClip(idOf(clip), 0, 1)).toMatchObject({ ok: true })
@@ -69,7 +85,8 @@ test('a capture stays its player’s through edits and new names, and so does wh
   renameSync(shot.filePath, join(dirname(shot.filePath), 'renamed.png'))
   await library.scan()
   expect(await library.trimClipSections(idOf(renamed), [{ startSec: 0, endSec: 0.5 }])).toMatchObject({ ok: true })
-  expect(await othersCaptures()).toEqual([expect.stringMatching(/^kestova-clip-/), 'renamed.mp4', 'renamed.png'])
+  const stayed = ['copied.mp4', expect.stringMatching(/^kestova-clip-/), 'renamed.mp4', 'renamed.png']
+  expect(await othersCaptures()).toEqual(stayed)
   account = 'first'
   expect(await othersCaptures()).toEqual(['second.mp4'])
 })

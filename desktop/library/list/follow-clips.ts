@@ -194,10 +194,16 @@ export function createFollowClips(
     const entries = index.entries()
     const isLeftAlone = (name: string) => isWaiting(name) || isUnderWay(name)
     const patches = new Map<string, Patch<ClipEntry>>()
+    // A copy that was made in the file manager is the same player's.
+    const owners = new Map(
+      Object.values(entries).flatMap(({ file, owner }) => (file && owner ? [[file.size, owner]] : [])),
+    )
     for (const [name, file] of files) {
       const entry = entries[name]
-      if (entry && !entry.missingSince && isSamePrint(entry.file, file)) continue
-      if (!isLeftAlone(name)) patches.set(name, { ...(!entry && (await adopt(name))), file, missingSince: undefined })
+      if (isLeftAlone(name) || (entry && !entry.missingSince && isSamePrint(entry.file, file))) continue
+      const owner = entry?.owner ?? owners.get(file.size)
+      const known = { ...(owner && { owner }), ...(!entry && (await adopt(name))) }
+      patches.set(name, { ...known, file, missingSince: undefined })
     }
     const missingSince = new Date(core.now()).toISOString()
     for (const [name, entry] of Object.entries(entries))

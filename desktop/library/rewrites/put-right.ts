@@ -2,7 +2,13 @@ import { makeFolder } from '../../files/folders.ts'
 import type { LibraryCore } from '../library-core.ts'
 import type { createFollowClips } from '../list/follow-clips.ts'
 import type { ClipRewrites } from './clip-rewrites.ts'
-import { nameUndescribedClips, sweepClipsFolder, sweepMissingClips, sweepStagingFolders } from './start-sweeps.ts'
+import {
+  bringWaitingCaptures,
+  nameUndescribedClips,
+  sweepClipsFolder,
+  sweepMissingClips,
+  sweepStagingFolders,
+} from './start-sweeps.ts'
 
 interface PutRightParts {
   rewrites: Pick<ClipRewrites, 'recover'>
@@ -41,6 +47,7 @@ export function createPutRight(core: LibraryCore, { rewrites, followClips, watch
       await sweepStagingFolders(folders, openedAt)
       if (recordedGame) await nameUndescribedClips(core, recordedGame)
     }
+    await bringWaitingCaptures(folders, core)
     const edited = (await followClips()).filter(locks.isHeld)
     for (const id of edited) void locks.ended(id).then(refresh)
     if (sweeps) await sweepMissingClips(folders, core)

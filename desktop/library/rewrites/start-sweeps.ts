@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { open, readdir, rm, rmdir, stat } from 'node:fs/promises'
 import { extname, join, relative } from 'node:path'
 import { freePath } from '../../files/capture-names.ts'
+import { fingerprint, isSamePrint } from '../../files/file-print.ts'
 import { clipName, type MediaFolders } from '../../files/media-folders.ts'
 import { moveFile, moveFilm } from '../../files/move-file.ts'
 import { ASIDE_ENDING, isVideoFile, isWorkFile } from '../../files/video-names.ts'
@@ -67,6 +68,23 @@ export async function sweepStagingFolders({ clips, staging, formerStaging }: Fol
   await eachFile(staging, sweep, 1)
   await eachFile(formerStaging, sweep, 1)
   await rmdir(formerStaging).catch(() => {}) // it may have something left, or never have been there
+}
+
+/**
+ * Brings captures of this run into the library whose drive was away when they were made. One that is still being taken
+ * in has no entry with its file yet.
+ */
+export async function bringWaitingCaptures(
+  { clips, staging, formerStaging }: Folders,
+  { index }: Pick<LibraryCore, 'index'>,
+) {
+  async function bring(path: string, name: string) {
+    const clip = join(clips, name)
+    const isDescribed = isVideoFile(name) && isSamePrint(index.read(clip)?.file, fingerprint(path))
+    if (isDescribed && !existsSync(clip)) await moveFilm(path, clip, { isPatient: false })
+  }
+  await eachFile(staging, bring, 1)
+  await eachFile(formerStaging, bring, 1)
 }
 
 /** A recording as the recorder names it, with the time at which it was cut. */

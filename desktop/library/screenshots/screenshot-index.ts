@@ -150,13 +150,13 @@ export function createScreenshotIndex({ userData, accountKey, onMoved }: Screens
       if (found.length > 0)
         await update((all) => {
           const known = new Set(all.map(({ filePath }) => filePath))
-          const missing = all.filter(({ filePath, owner }) => owner && !existsSync(filePath))
+          const owned = all.filter(({ owner }) => owner)
           return [
             ...all,
             ...found
               .filter(({ filePath }) => !known.has(filePath))
-              // A picture that was renamed in the file manager stays its player's.
-              .map((each) => defined({ ...each, owner: missing.find((former) => isSamePicture(former, each))?.owner })),
+              // A picture that was renamed or copied in the file manager stays its player's.
+              .map((each) => defined({ ...each, owner: owned.find((other) => isSamePicture(other, each))?.owner })),
           ]
         })
       const account = accountKey()
