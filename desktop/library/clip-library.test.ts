@@ -278,10 +278,11 @@ test('a copy made while its clip is trimmed has what belongs to its film', async
   await library.setUserMarkers(id, [{ atSec: 2 }, { atSec: 12 }])
   const [copy, trim] = await Promise.all([library.copyReceivedClip(id), library.trimClip(id, 10, 15)])
   expect([copy.ok, trim.ok]).toEqual([true, true])
-  const shown = library.getClips().map(({ durationSec, markers = [] }) => [durationSec, markers.length])
+  const capturedAt = '2023-11-14T22:13:20.000Z'
+  const shown = library.getClips().map((clip) => [clip.durationSec, clip.markers?.length, clip.capturedAt])
   expect(shown.toSorted()).toEqual([
-    [20, 2],
-    [5, 1],
+    [20, 2, capturedAt],
+    [5, 1, capturedAt],
   ])
 })
 

@@ -117,8 +117,8 @@ export function createClipCopies(
     const copy = await writeCopy(source, extname(source.filePath) || '.mp4')
     if (!copy) return undefined
     const original = await copyOriginal(source, join(folders.clips, copy.name))
-    const { owner, game, title, capturedAt, markers, muted } = index.read(source.filePath) ?? {}
-    const entry = { owner, game, title, capturedAt, markers, muted, original }
+    const { owner, game, title, markers, muted } = index.read(source.filePath) ?? {}
+    const entry = { owner, game, title, capturedAt: source.capturedAt, markers, muted, original }
     return { copy, entry, manifest: manifests.read(source.filePath) }
   }
 
