@@ -22,9 +22,12 @@ function show(axis: 'x' | 'y') {
     loadStatus: 'ready',
     recordSwipe: async (_card: SwipeCard, action: string) => void said.push(action),
   })
+  // Like the buttons on real cards, this one begins no drag.
+  const button = () =>
+    h('button', { onPointerdown: (event: Event) => event.stopPropagation(), onClick: () => said.push('PRESSED') })
   const Deck = defineComponent(() => {
     const deck = useSwipeDeck(host)
-    return () => h(SwipeStack, { deck, axis, style: 'width: 300px; height: 400px' }, { default: () => 'card' })
+    return () => h(SwipeStack, { deck, axis, style: 'width: 300px; height: 400px' }, { default: button })
   })
   const shown = mount(Deck, { attachTo: document.body })
   return { host, said, shown, card: shown.get<HTMLElement>('[data-testid=top-card] > div').element }
@@ -66,5 +69,15 @@ test('a card that leaves during a drag does not move the next one', async () => 
     await nextTick()
   })
   expect(said).toEqual([])
+  shown.unmount()
+})
+
+test('after a drag by touch, which ends without a click, the first press on a button counts', async () => {
+  const { said, shown, card } = show('x')
+  await drag(card, [60, 0], 1000)
+  const button = card.querySelector('button')!
+  button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  button.click()
+  expect(said).toEqual(['PRESSED'])
   shown.unmount()
 })

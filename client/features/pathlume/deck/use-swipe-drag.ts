@@ -118,8 +118,11 @@ export function useSwipeDrag({ axis, isEnabled, onCommit, onProgress }: SwipeDra
 
   return {
     cancel,
-    press(event: PointerEvent, card: HTMLElement) {
+    /** Call it for every new press, also for those on the card's buttons. After a drag by touch, no click follows. */
+    forgetDrag() {
       wasDragged = false
+    },
+    press(event: PointerEvent, card: HTMLElement) {
       if (event.button !== 0 || grip?.isDragging || !isEnabled()) return
       letGo()
       const listeners = new AbortController()
