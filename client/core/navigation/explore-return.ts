@@ -50,20 +50,20 @@ export const exploreReturn = {
 
   /** Keeps a playlist's like right while the page is away. */
   notePlaylistLike(playlistId: string, isLiked: boolean) {
-    const kept = pageReturn.kept()
-    if (kept?.loadedTab === 'playlists') noteLike(kept.list?.items ?? [], playlistId, isLiked)
-    noteLike(kept?.search?.result.playlists ?? [], playlistId, isLiked)
+    for (const { loadedTab, list, search } of pageReturn.kept()) {
+      if (loadedTab === 'playlists') noteLike(list?.items ?? [], playlistId, isLiked)
+      noteLike(search?.result.playlists ?? [], playlistId, isLiked)
+    }
   },
 
   /** Keeps a player's followers right while the page is away. */
   noteFollow(userId: string, isFollowing: boolean) {
-    const kept = pageReturn.kept()
-    if (kept?.loadedTab === 'players') noteFollow(kept.list?.items ?? [], userId, isFollowing)
+    for (const { loadedTab, list } of pageReturn.kept())
+      if (loadedTab === 'players') noteFollow(list?.items ?? [], userId, isFollowing)
   },
 
   /** The player has changed or deleted one of theirs: the page reads anew what lists them. */
   noteOwnChange(kind: 'playlists' | 'reviews') {
-    const loadedTab = pageReturn.kept()?.loadedTab
-    if (loadedTab === kind || loadedTab === 'top') pageReturn.forget()
+    pageReturn.forget(({ loadedTab }) => loadedTab === kind || loadedTab === 'top')
   },
 }

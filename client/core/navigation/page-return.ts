@@ -7,6 +7,9 @@ export interface Snapshot {
   changed?: ReadonlyMap<string, object>
 }
 
+/** How many places each kind of page keeps. */
+const MOST_AWAY = 4
+
 interface AwayPage {
   notePostGone(postId: string, isGone: boolean): void
   notePostChange(postId: string, fields: object): void
@@ -77,20 +80,23 @@ function findAgain({ scrolledTo, windowWidth, pageHeight, entry, middleRow }: Pl
 
 /** Keeps what a page was showing when the player left it for one of its items, so that it comes back as it was left. */
 export function createPageReturn<Kept extends Snapshot = Snapshot>() {
-  let stashed: (Kept & { position: unknown; place: Place }) | undefined
+  type Stashed = Kept & { readonly position: unknown; readonly place: Place }
+  /** One for each place in the history, the newest last: a page can lead to another of its kind. */
+  let away: readonly Stashed[] = []
   /** Where the player was on the page that came back. */
   let place: Place | undefined
 
   pages.push({
     notePostGone(postId, isGone) {
-      if (!stashed) return
-      const removed = new Set(stashed.removed)
-      if (isGone) removed.add(postId)
-      else removed.delete(postId)
-      stashed.removed = removed
+      for (const stashed of away) {
+        const removed = new Set(stashed.removed)
+        if (isGone) removed.add(postId)
+        else removed.delete(postId)
+        stashed.removed = removed
+      }
     },
     notePostChange(postId, fields) {
-      if (stashed)
+      for (const stashed of away)
         stashed.changed = new Map(stashed.changed).set(postId, { ...stashed.changed?.get(postId), ...fields })
     },
   })
@@ -98,9 +104,10 @@ export function createPageReturn<Kept extends Snapshot = Snapshot>() {
   return {
     /** `next` is the page for which the player leaves. */
     stash(snapshot: Kept, next: { readonly fullPath: string }) {
-      stashed = {
+      const position = shownPosition ?? historyState()['position']
+      const stashed = {
         ...snapshot,
-        position: shownPosition ?? historyState()['position'],
+        position,
         place: {
           // While a sheet is open, the page is fixed in its place and `window.scrollY` is 0.
           scrolledTo: -document.body.getBoundingClientRect().top,
@@ -110,16 +117,16 @@ export function createPageReturn<Kept extends Snapshot = Snapshot>() {
           middleRow: findMiddleRow(),
         },
       }
+      away = [...away.filter((each) => each.position !== position), stashed].slice(-MOST_AWAY)
     },
 
     /** Hands the snapshot back, once, when this is the same place, user and view. */
     take(userId: string | undefined, view: string): Kept | undefined {
-      const snapshot = stashed
-      stashed = undefined
       // Without `forward`, the player has come here by a link, not by going back.
       const { forward, position } = historyState()
-      const isReturning =
-        Boolean(forward) && snapshot?.position === position && snapshot?.userId === userId && snapshot?.view === view
+      const snapshot = away.find((each) => each.position === position)
+      away = away.filter((each) => each !== snapshot)
+      const isReturning = Boolean(forward) && snapshot?.userId === userId && snapshot?.view === view
       place = isReturning ? snapshot.place : undefined
       return isReturning ? snapshot : undefined
     },
@@ -130,10 +137,10 @@ export function createPageReturn<Kept extends Snapshot = Snapshot>() {
       place = undefined
     },
 
-    /** While the page is away. */
-    kept: (): Kept | undefined => stashed,
-    forget() {
-      stashed = undefined
+    /** While the pages are away. */
+    kept: (): readonly Kept[] => away,
+    forget(isOutdated: (kept: Kept) => boolean) {
+      away = away.filter((each) => !isOutdated(each))
     },
   }
 }

@@ -5,7 +5,7 @@ export const hashtagRoutes: readonly AppRoute[] = [
   {
     path: '/hashtag/:tag',
     name: 'hashtag',
-    component: () => import('./HashtagPage.vue'),
+    component: () => import('./HashtagView.vue'),
     props: ({ params, query }) => ({ tag: params['tag'], ugc: String(query['ugc'] ?? '') || undefined }),
     meta: {
       access: 'account',
