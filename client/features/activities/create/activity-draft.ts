@@ -33,8 +33,6 @@ export function createActivityDraft() {
   const image = shallowRef<{ readonly file: File; readonly url: string }>()
   /** Errors are only shown after the host has tried to continue. */
   const isJudged = reactive({ details: false, access: false })
-  /** Identifies this draft in all attempts to send it. The host's next draft gets another id. */
-  let id = crypto.randomUUID()
 
   const titleProblem = computed(() => (fields.title.trim() ? undefined : 'titleRequired'))
   const gameProblem = computed(() => (game.value ? undefined : 'gameRequired'))
@@ -68,13 +66,11 @@ export function createActivityDraft() {
       return !accessProblem.value
     },
     reconsiderAccess,
-    id: () => id,
     resume(begun: { fields: Partial<typeof fields>; game?: Game | undefined }) {
       Object.assign(fields, begun.fields)
       game.value = begun.game
     },
     reset() {
-      id = crypto.randomUUID()
       Object.assign(fields, newFields())
       game.value = undefined
       setImage()

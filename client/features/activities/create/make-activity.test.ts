@@ -19,7 +19,7 @@ beforeEach(() => setActivePinia(createPinia()))
 test.each([
   ['its title', { title: 'Raid at nine' }, [CREATE, 'PATCH /api/activities/raid'], 1],
   ['what it is', { privacy: 'PRIVATE' }, [CREATE, 'DELETE /api/activities/raid', CREATE], 2],
-])('two lost answers and a change of %s still create only one activity', async (_, change, asked, keyCount) => {
+])('two lost answers and a change of %s still create only one activity', async (what, change, asked, keyCount) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   let answer: number | object = 504
   const keys = new Set<string | null>()
@@ -33,7 +33,7 @@ test.each([
   })
   const draft = createActivityDraft()
   draft.fields.title = 'Raid'
-  const make = () => makeActivity(draft.id(), draft.toRequest(new Date()))
+  const make = () => makeActivity(what, draft.toRequest(new Date()))
   await expect(make()).rejects.toThrow('504')
   const before = service.calls.length
 

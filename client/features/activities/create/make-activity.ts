@@ -14,8 +14,9 @@ function partsOf({ externalGameId, privacy, activityType, questions, hostPartici
 }
 
 /**
- * Creates an activity from a draft once, however often the host tries. If an earlier attempt was carried out and only
- * its answer was lost, that activity gets the later changes; if it can't be changed any more, it is replaced.
+ * Creates an activity from a draft once, however often the host tries, and in however many tabs. If an earlier attempt
+ * was carried out and only its answer was lost, that activity gets the later changes; if it can't be changed any more,
+ * it is replaced.
  */
 export async function makeActivity(draftId: string, wanted: NewActivity): Promise<Activity> {
   const activities = useActivitiesStore()
@@ -31,8 +32,5 @@ export async function makeActivity(draftId: string, wanted: NewActivity): Promis
     }
     return makeAnew<Activity>([attempt, kind], remove, () => makeActivity(draftId, wanted))
   }
-  const complete = attempt.hasVaried ? await activities.updateActivity(made.id, fields) : made
-  attempt.end()
-  kind.end()
-  return complete
+  return attempt.hasVaried ? activities.updateActivity(made.id, fields) : made
 }
