@@ -34,12 +34,20 @@ test('a stored time stays the same when it is shown in its field', () =>
 test.each([
   ['title', { title: ' ' }],
   ['capacity', { capacity: 2 }],
-  ['instruction', { instructionValue: 'my house' }],
+  ['instructionValue', { instructionValue: 'my house' }],
   ['expiry', { expiry: '' }],
   ['expiry', { expiry: '2020-01-01T10:00' }],
 ] as const)('a wrong %s holds it back', (name, change) => {
   const edited = editActivity(stored, () => 3)
   Object.assign(edited.fields, change)
   expect(edited.changes()).toBeUndefined()
-  expect(edited.problems?.[name]).toBeDefined()
+  expect(edited.problems[name]).toBeDefined()
+})
+
+test('the error of a field goes while the host corrects it', () => {
+  const edited = editActivity(stored, () => 3)
+  Object.assign(edited.fields, { title: ' ', instructionValue: 'my house' })
+  edited.changes()
+  edited.fields.instructionValue = 'd'
+  expect([edited.problems.title, edited.problems.instructionValue]).toEqual([expect.any(String), undefined])
 })

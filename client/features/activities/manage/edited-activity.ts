@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, shallowRef } from 'vue'
 import { readServiceTime, writeServiceTime } from '../../../../shared/service-time.ts'
 import type { ActivityFields } from '../../../domain/activities/activities-api.ts'
 import type { Activity } from '../../../domain/activities/activity.ts'
@@ -58,7 +58,7 @@ export function editActivity(activity: Activity, joinedCount: () => number) {
   const problems = computed(() => ({
     title: fields.title.trim() ? undefined : 'create.validation.titleRequired',
     capacity: fields.capacity < minCapacity.value ? 'manage.capacityBelowJoined' : undefined,
-    instruction: fields.instructionValue.trim()
+    instructionValue: fields.instructionValue.trim()
       ? instructionProblem(fields.instructionType, fields.instructionValue)
       : undefined,
     expiry: expiryProblem(),
@@ -69,7 +69,9 @@ export function editActivity(activity: Activity, joinedCount: () => number) {
     return Date.parse(fields.expiry) > Date.now() ? undefined : 'manage.expiryPast'
   }
 
-  const isJudged = ref(false)
+  /** The fields as they were when the host last tried to save. */
+  const judged = shallowRef<Fields>()
+  const isAsJudged = (name: string) => fields[name as keyof Fields] === judged.value?.[name as keyof Fields]
   return reactive({
     fields,
     minCapacity,
@@ -79,11 +81,13 @@ export function editActivity(activity: Activity, joinedCount: () => number) {
       return Object.fromEntries(changed.value.map((name) => [name, fields[name]]))
     },
     resume: (left: Partial<Fields>) => void Object.assign(fields, left),
-    /** Errors are only shown after the host has tried to save. */
-    problems: computed(() => (isJudged.value ? problems.value : undefined)),
+    /** Errors are only shown after the host has tried to save, and until the field is changed. */
+    problems: computed((): Partial<typeof problems.value> =>
+      Object.fromEntries(Object.entries(problems.value).filter(([name]) => isAsJudged(name))),
+    ),
     /** The changed fields; undefined if any is invalid. */
     changes(): Partial<ActivityFields> | undefined {
-      isJudged.value = true
+      judged.value = { ...fields }
       if (Object.values(problems.value).some(Boolean)) return undefined
       return Object.assign({}, ...changed.value.map((name) => written[name](fields)))
     },

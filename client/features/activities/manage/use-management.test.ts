@@ -1,11 +1,13 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useActivitiesStore } from '../../../domain/activities/activities-store.ts'
 import { fakeService } from '../../../test/fakes.ts'
 import { inSetup } from '../../../test/in-setup.ts'
 import { useManagement } from './use-management.ts'
 
-vi.mock('vue-router', () => ({ useRouter: () => ({}) }))
+const replace = vi.hoisted(() => vi.fn<(path: string) => void>())
+vi.mock('vue-router', () => ({ useRouter: () => ({ replace }) }))
 
 const ID = '4b657374-6f76-4001-8000-000000000001'
 const ACTIVITY = `/api/activities/${ID}`
@@ -65,4 +67,14 @@ test('a change from another window is shown after the service has refused an act
   answers[`GET ${ACTIVITY}`] = { ...managed, status: 'ARCHIVED' }
   expect(await management.setStatus('CLOSED')).toBe(false)
   await vi.waitFor(() => expect(management.isArchived).toBe(true))
+})
+
+test('other players are sent on to the activity, but not a host whose session has ended', async () => {
+  const { count } = fakeService({ [`GET ${ACTIVITY}`]: { ...managed, viewerIsHost: false } })
+  inSetup(() => useManagement(ID))
+  await vi.waitFor(() => expect(count(`GET ${ACTIVITY}`)).toBe(1))
+  await new Promise((settled) => setTimeout(settled))
+  expect(replace).not.toHaveBeenCalled()
+  useAuthenticationStore().setCurrentUser({ userId: 'guest', displayName: 'Ben' })
+  await vi.waitFor(() => expect(replace).toHaveBeenCalledWith(`/activities/${ID}`))
 })

@@ -5,6 +5,7 @@ import { createQueue, oneAtATime } from '../../../../shared/turns.ts'
 import { httpStatusOf } from '../../../core/service/http.ts'
 import { retryOnceWhenLost, settled, type NothingToShow } from '../../../core/service/quiet.ts'
 import { useRead, type Read } from '../../../core/service/use-read.ts'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useActivitiesApi, type ActivityFields } from '../../../domain/activities/activities-api.ts'
 import { useActivitiesStore } from '../../../domain/activities/activities-store.ts'
@@ -30,6 +31,7 @@ export function useManagement(id: string) {
   const toast = useKestovaToast()
   const api = useActivitiesApi()
   const activities = useActivitiesStore()
+  const session = useAuthenticationStore()
 
   const read: Read<Managed, NothingToShow> = useRead(() => settled(readManaged()))
   async function readManaged(): Promise<Managed> {
@@ -67,10 +69,9 @@ export function useManagement(id: string) {
   let isLeft = false
   onScopeDispose(() => (isLeft = true))
 
-  watch(
-    () => read.data && !read.data.activity.viewerIsHost,
-    (isForeign) => isForeign && router.replace(`/activities/${id}`),
-  )
+  /** A host whose session has ended comes back here after signing in again. */
+  const isForeign = () => session.currentUser && read.data && !read.data.activity.viewerIsHost
+  watch(isForeign, (leaves) => leaves && router.replace(`/activities/${id}`))
   activities.setManageActivity(id)
   onScopeDispose(() => activities.manageActivityId === id && activities.setManageActivity(null))
   watch(
