@@ -9,6 +9,8 @@ interface DraftGuardOptions {
   isDirty(): boolean
   /** Puts back what is stored, once the player gives the draft up. Editors that go with their draft need none. */
   discard?(): void
+  /** For a text that `useBegun` keeps: forgets it, once the player gives it up. The end of the session takes nothing. */
+  forget?(): void
   /** The save that is under way: only what it leaves unsaved is asked about. */
   saving?(): Promise<unknown> | undefined
   /** Another address of the same page, at which the draft stays. */
@@ -24,10 +26,14 @@ interface OpenEditor {
   readonly isPlain: boolean
   /** It goes with its page. */
   readonly isOnPage: boolean
+  /** The text is there again after the next sign-in. */
+  readonly isKept: boolean
   leave(go: Leave): unknown
   mustWait(): boolean
   /** Its player has to be asked now. */
   isAtRisk(): boolean
+  /** It may go without a question. */
+  letGo(): void
   giveUp(): void
   resume(): void
 }
@@ -51,6 +57,12 @@ export function leaveDrafts(go: Leave, stay?: Leave) {
   return [...guards].reduce<Leave>((next, guard) => () => guard.leave(next), leave)()
 }
 
+/** The same for a new sign-in after the session has ended, for which nobody has to give up a text that is kept. */
+export function leaveToSignIn(go: Leave) {
+  for (const guard of guards) if (guard.isKept) guard.letGo()
+  return leaveDrafts(go)
+}
+
 const loose = new Set<() => boolean>()
 /**
  * For texts without an editor of their own, such as comments. They are kept anyway, but nothing should interrupt their
@@ -63,6 +75,9 @@ export function useUnsaved(isUnsaved: () => boolean) {
 
 /** The player is asked before this page may go. */
 export const mustAsk = () => [...guards].some((guard) => guard.mustWait())
+
+/** Something would be lost if the player signed in anew. */
+export const mustCopy = () => [...guards].some((guard) => !guard.isKept && guard.mustWait())
 
 /** Something is being written on this page. */
 export const hasUnsaved = () => mustAsk() || [...loose].some((isUnsaved) => isUnsaved())
@@ -105,6 +120,7 @@ function guardPage(mustWait: (to: RouteLocationNormalized) => boolean, leave: (g
 export function useDraftGuard({
   isDirty,
   discard,
+  forget,
   saving = () => undefined,
   staysAt = () => false,
   isPlain = false,
@@ -183,15 +199,19 @@ export function useDraftGuard({
       proceed()
     },
   })
+  const letGo = () => (isGivenUp = true)
   const editor: OpenEditor = {
     isPlain,
     isOnPage,
+    isKept: forget !== undefined,
     leave: (go) => leave(go, () => true),
     mustWait,
     isAtRisk: () => isDirty() && !isGivenUp && !saving(),
+    letGo,
     giveUp() {
-      isGivenUp = true
+      letGo()
       discard?.()
+      forget?.()
     },
     resume,
   }

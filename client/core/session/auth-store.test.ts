@@ -1,3 +1,4 @@
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp, effectScope, nextTick } from 'vue'
@@ -429,9 +430,11 @@ test('a browser whose session has ended leaves for the sign-in page only when no
   }
 })
 
+const forget = vi.fn<() => void>()
 test.each([
   ['an editor would drop it', () => useDraftGuard({ isDirty: () => true }), true],
   ['it is kept by itself', () => useUnsaved(() => true), false],
+  ['no later editor brings it back', () => useDraftGuard({ isDirty: () => true, forget }), false],
 ])('when a desktop session ends, the player copies what is written only where %s', async (_where, write, mustCopy) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   fakeService({ 'POST /api/users/u2/block': 401 })
@@ -443,7 +446,10 @@ test.each([
   const editor = effectScope()
   createApp({}).runWithContext(() => editor.run(write))
   await expect(ask('POST /api/users/:userId/block', { userId: 'u2' })).rejects.toThrow('401')
-  editor.stop()
   off()
   expect(toasts.map(({ detail }) => /copy/i.test(detail ?? ''))).toEqual([mustCopy])
+  toasts[0]?.action?.run()
+  await flushPromises()
+  expect([store.isAuthenticated, forget.mock.calls.length]).toEqual([mustCopy, 0]) // it waits for an answer
+  editor.stop()
 })

@@ -6,7 +6,7 @@ import { appTranslate, currentLocale } from '../../i18n/index.ts'
 import { resetAnalytics } from '../analytics/analytics.ts'
 import { getBridge, getPhone, isDesktop, isNative, isPhone } from '../build.ts'
 import { useConfig } from '../config.ts'
-import { hasUnsaved, leaveDrafts } from '../navigation/draft-guard.ts'
+import { hasUnsaved, leaveToSignIn } from '../navigation/draft-guard.ts'
 import { openPhoneBrowser } from '../phone/browser.ts'
 import { connectSession, failureText } from '../service/http.ts'
 import { isAnswerLost } from '../service/quiet.ts'
@@ -131,7 +131,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
   /** The service no longer accepts the session. */
   async function reauthenticate() {
     if (!session.isAuthenticated.value) return
-    if (hasUnsaved()) return offerSignIn(() => void leaveDrafts(signInAnew))
+    if (hasUnsaved()) return offerSignIn(() => void leaveToSignIn(signInAnew))
     await expireSession()
     if (!isNative()) rememberIntendedRoute(location.pathname + location.search)
     await loginWithOAuth()

@@ -1,6 +1,6 @@
 import { appTranslate } from '../../i18n/index.ts'
 import { isNative } from '../build.ts'
-import { mustAsk } from '../navigation/draft-guard.ts'
+import { mustAsk, mustCopy } from '../navigation/draft-guard.ts'
 import { useExternalLinks } from '../navigation/external-links.ts'
 import { toastBus, type ToastMessage } from '../toast/toast-bus.ts'
 
@@ -21,12 +21,12 @@ function show(detail: string, signIn: () => void) {
 
 /**
  * Offers to sign in again when the session has ended while the player is writing. In a browser, that is done in another
- * tab. Elsewhere, `signInHere` leaves the page: the player is told to copy texts from open editors first, while all
- * others are kept.
+ * tab. Elsewhere, `signInHere` leaves the page: the player is told to copy first what isn't kept.
  */
 export function offerSignIn(signInHere: () => void) {
   if (!isNative()) return show(appTranslate('modals.login.sessionEndedDraft'), signInBeside)
-  show(appTranslate(`modals.login.${mustAsk() ? 'sessionEndedCopy' : 'sessionEnded'}`), signInHere)
+  const kept = mustAsk() ? 'sessionEndedKept' : 'sessionEnded'
+  show(appTranslate(`modals.login.${mustCopy() ? 'sessionEndedCopy' : kept}`), signInHere)
 }
 
 /**

@@ -43,7 +43,7 @@ export function useEditorSaving({ document }: PackEditor) {
   const isUntouched = () => document.isNew && document.readiness === 'needs-content'
   const isDirty = () => !isMoving.value && document.status === 'ready' && document.dirty && !isUntouched()
   const interrupted = useInterruptedDraft(document, isDirty)
-  const guard = useDraftGuard({ isDirty, saving: () => running, discard: interrupted.giveUp })
+  const guard = useDraftGuard({ isDirty, saving: () => running, forget: interrupted.giveUp })
 
   async function save() {
     if (blocker.value) return toast.showInfo(blocker.value)

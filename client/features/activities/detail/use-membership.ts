@@ -37,7 +37,7 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
   const guard = useDraftGuard({
     isDirty: () => !activity().viewerStatus && !refusal() && isWritten(),
     saving: () => answers.value && work.value,
-    discard: () => begun.forget(),
+    forget: () => begun.forget(),
   })
   const begun = useBegun(`application ${activity().id}`, () =>
     isWritten() ? answers.value?.map(({ answer }) => answer) : undefined,
