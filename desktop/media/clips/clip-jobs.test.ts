@@ -23,6 +23,7 @@ import { cutClip, cutSections, stripAudio, writePoster } from './clip-jobs.ts'
 import { writeFilmstrip, writeFilmstripWindow } from './filmstrip.ts'
 import { readMp4Duration } from './mp4-boxes.ts'
 import { sizeOfStretch } from './picture-size.ts'
+import { trimRange } from './trim-ranges.ts'
 import { readDuration } from './video-duration.ts'
 
 let folder: string
@@ -38,6 +39,17 @@ beforeAll(() => {
   numbered = makeNumberedFilm(at('numbered.mp4'), { seconds: 8 })
 })
 afterAll(() => rmSync(join(folder, '..'), { recursive: true, force: true }))
+
+/** The clip with pixels that are twice as wide as high. */
+function makeWideFilm(name: string) {
+  const path = at(`wide-${name}`)
+  execFileSync(ffmpegPath, argList`-v error -i ${clip} -c copy -aspect 32:9 ${path}`)
+  return path
+}
+
+test('the shortest stretch is half a second, wherever it lies', () => {
+  expect([trimRange(0.2, 0.7, 4), trimRange(0.2, 0.69, 4)]).toEqual([{ startSec: 0.2, endSec: 0.7 }, undefined])
+})
 
 test('a cut holds exactly the wanted stretch, with all its sound', async () => {
   const shares: number[] = []
@@ -260,12 +272,19 @@ test('a recording of many hours is drawn in parts, none of which is left behind'
 })
 
 test('a poster is taken from the first seconds, in the shape in which the film is shown', async () => {
-  const [input, output] = [at('wide-pixels.mp4'), at('poster.jpg')]
-  execFileSync(ffmpegPath, argList`-v error -i ${clip} -c copy -aspect 32:9 ${input}`)
+  const [input, output] = [makeWideFilm('poster.mp4'), at('poster.jpg')]
   await writePoster(ffmpegPath, { input, output, durationSec: 4 })
   expect(colorAt(output, 0)).toBe('red')
   const probe = await probeStreams(ffmpegPath, output)
   expect(probe && videoSize(probe)).toEqual({ width: 640, height: 180 })
+})
+
+test('a filmstrip has the shape in which the film is shown, or has bars around it', async () => {
+  const drawn = ['strip.mp4', 'strip.mkv'].map((name) => ({ input: makeWideFilm(name), output: at(`${name}.png`) }))
+  for (const film of drawn) await writeFilmstrip(ffmpegPath, { ...film, durationSec: 4 })
+  const [steady, barred] = await Promise.all(drawn.map(({ output }) => probeStreams(ffmpegPath, output)))
+  expect([steady, barred].map((probe) => probe && videoSize(probe)?.height)).toEqual([45, 90])
+  expect([15, 30, 60, 75].map((y) => colorAt(at('strip.mkv.png'), 0, 80, y))).toEqual(['black', 'red', 'red', 'black'])
 })
 
 test('a stretch has the size in which most of it is shown, whatever comes before and after it', async () => {

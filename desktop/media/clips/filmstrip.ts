@@ -5,9 +5,10 @@ import { HELD_ON, leadOf, readFrom, SHOWN_FIRST } from './film-seek.ts'
 import { readSteadyFrameSec } from './steady-frames.ts'
 
 const FRAME_WIDTH = 160
-const NATURAL_SHAPE = `scale=${FRAME_WIDTH}:-1`
+/** As the film is shown: its pixels needn't be square. */
+const NATURAL_SHAPE = `scale=${FRAME_WIDTH}:round(${FRAME_WIDTH}/dar),setsar=1`
 /** For recordings that may have changed their shape on the way: frames in a row are of one height. */
-const COMMON_SHAPE = `scale=${FRAME_WIDTH}:90:force_original_aspect_ratio=decrease:eval=frame,pad=${FRAME_WIDTH}:90:(ow-iw)/2:(oh-ih)/2:eval=frame`
+const COMMON_SHAPE = String.raw`scale=round(min(${FRAME_WIDTH}\,90*dar)):round(min(90\,${FRAME_WIDTH}/dar)):eval=frame,pad=${FRAME_WIDTH}:90:(ow-iw)/2:(oh-ih)/2:eval=frame,setsar=1`
 const AS_DRAWN = 'null'
 const WHOLE_CLIP_FRAMES = 12
 const TIMEOUT_MS = 30_000

@@ -1,12 +1,14 @@
 import { MAX_JOINED_SECTIONS, type TrimSection } from '../../../shared/records/library.ts'
 
 const MIN_RANGE_SEC = 0.5
+/** From 0.2 to 0.7 it is a little less than half a second. */
+const ROUNDING_SEC = 1e-9
 
 /** The stretch as it can be cut, its end within the clip; nothing when too little or none of it is there. */
 export function trimRange(startSec: number, endSec: number, durationSec: number): TrimSection | undefined {
   if (![startSec, endSec, durationSec].every(Number.isFinite) || durationSec <= 0 || startSec < 0) return undefined
   const end = Math.min(endSec, durationSec)
-  return end - startSec >= MIN_RANGE_SEC ? { startSec, endSec: end } : undefined
+  return end - startSec >= MIN_RANGE_SEC - ROUNDING_SEC ? { startSec, endSec: end } : undefined
 }
 
 /** The stretches in order, with those that touch in one; nothing when one cannot be cut or two of them overlap. */
