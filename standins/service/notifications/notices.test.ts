@@ -49,6 +49,7 @@ async function postAs(author: Session, caption: string) {
 test.each([
   ['accepted', (id = '') => [`POST /api/connections/requests/${id}/accept`]],
   ['denied', (id = '') => [`POST /api/connections/requests/${id}/deny`]],
+  ['denied as a follower is removed', () => ['DELETE /api/follows/followers/player-sefa']],
   ['ended by a block', () => ['POST /api/users/player-sefa/block', 'DELETE /api/users/player-sefa/block']],
 ])('when a follow request is %s, its notification is gone', async (_, callsFor) => {
   const { sefa, mirelle } = players

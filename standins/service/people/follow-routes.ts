@@ -59,6 +59,16 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
     return follows.state(player.userId, userId)
   }
 
+  /** Ends a follow, or denies the request for one. */
+  function removeFollower(player: Player, userId: string) {
+    const { incomingRequestId: requestId } = follows.state(player.userId, userId)
+    follows.remove(userId, player.userId)
+    if (!requestId) return
+    notifications.withdrawRequest(requestId)
+    const metadata = { requestId, reason: 'denied', otherUserId: player.userId }
+    notifications.signal(userId, 'CONNECTION_REQUEST_CANCELED', metadata)
+  }
+
   function friendsPage(viewer: Viewer, ownerId: string, query: URLSearchParams) {
     const search = (query.get('search') ?? '').toLowerCase()
     const friends = follows
@@ -122,7 +132,7 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
       listPage(player, follows.followedFor(player, params.userId), 'followedId', query),
     ),
     route('DELETE /api/follows/followers/:userId', { access: 'player' }, ({ player, params }) =>
-      follows.remove(params.userId, player.userId),
+      removeFollower(player, params.userId),
     ),
     route('POST /api/follows/:userId', following, ({ player, params }) => follow(player, params.userId)),
     route('DELETE /api/follows/:userId', { access: 'player' }, ({ player, params }) => unfollow(player, params.userId)),
@@ -142,17 +152,9 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
     route('POST /api/connections/requests/:requestId/accept', { access: 'player' }, ({ player, params }) => {
       acceptRequest({ follows, notifications }, player, follows.request(player, params.requestId, 'followedId'))
     }),
-    route(
-      'POST /api/connections/requests/:requestId/deny',
-      { access: 'player' },
-      ({ player, params: { requestId } }) => {
-        const row = follows.request(player, requestId, 'followedId')
-        follows.remove(row.followerId, row.followedId)
-        notifications.withdrawRequest(requestId)
-        const metadata = { requestId, reason: 'denied', otherUserId: player.userId }
-        notifications.signal(row.followerId, 'CONNECTION_REQUEST_CANCELED', metadata)
-      },
-    ),
+    route('POST /api/connections/requests/:requestId/deny', { access: 'player' }, ({ player, params }) => {
+      removeFollower(player, follows.request(player, params.requestId, 'followedId').followerId)
+    }),
     route('DELETE /api/connections/requests/:requestId', { access: 'player' }, ({ player, params }) => {
       unfollow(player, follows.request(player, params.requestId, 'followerId').followedId)
     }),
