@@ -395,7 +395,8 @@ const ask = (page: Page) =>
 
 test.each(['has loaded', 'still loads'])('Back brings a page as it was, also from one that %s', async (when) => {
   const { window, page } = await openWindow()
-  await page.evaluate(`window.mark = 'kept'`)
+  // Of what a page has written, the browser tells the host the last 1000 lines anew.
+  await page.evaluate(`window.mark = 'kept'; for (let line = 0; line <= 1000; line += 1) console.log(line)`)
   let isAsked = false
   const path = `/${when.replace(' ', '-')}`
   runtime.pages.serve(`${path}/picture`, async ({ signal }) => {
@@ -415,6 +416,8 @@ test.each(['has loaded', 'still loads'])('Back brings a page as it was, also fro
   await vi.waitFor(() => page.evaluate(`history.pushState(null, '', '/next')`)) // Playwright hears of it later
   await delay(SECOND_THOUGHT_MS)
   expect([window.isLoading, await page.evaluate('mark')]).toEqual([false, 'kept'])
+  await page.evaluate('void electronAPI.isInGame().catch(() => { window.isAnswered = true })')
+  await vi.waitUntil(() => page.evaluate('window.isAnswered'))
   await window.close()
 })
 

@@ -75,6 +75,7 @@ interface PageEvent {
   metaKey: boolean
   altKey: boolean
   defaultPrevented: boolean
+  persisted: boolean
   preventDefault(): void
 }
 interface Page {
@@ -287,5 +288,11 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
   })
 
   // The browser hands this line's arguments to the host, which answers through them.
-  console.debug(setup.binding, { receive, pickedFile: (id: number) => pickedFiles.get(id) })
+  const introduce = console.debug.bind(console, setup.binding, {
+    receive,
+    pickedFile: (id: number) => pickedFiles.get(id),
+  })
+  introduce()
+  // To a page that Back has brought, the host is new. The browser repeats only the last 1000 lines of its console.
+  page.addEventListener('pageshow', ({ persisted }) => persisted && introduce())
 }
