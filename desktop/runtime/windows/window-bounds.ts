@@ -100,6 +100,9 @@ export function createWindowBounds(
     },
     read,
     async change(window, changes) {
+      // A minimised window that is restored goes back to full size if it had that.
+      const isRestoring = state === 'minimized' && changes.windowState === 'normal'
+      const hasState = () => (isRestoring ? state !== 'minimized' : state === (changes.windowState ?? state))
       await setBrowserBounds(window, changes)
       const deadline = Date.now() + SETTLE_MS
       let last = ''
@@ -107,7 +110,7 @@ export function createWindowBounds(
         last = JSON.stringify(current)
         await delay(SETTLE_STEP_MS)
         await read(window)
-      } while ((state !== (changes.windowState ?? state) || last !== JSON.stringify(current)) && Date.now() < deadline)
+      } while ((!hasState() || last !== JSON.stringify(current)) && Date.now() < deadline)
     },
     remember(changes) {
       normal = { ...normal, ...changes }
