@@ -8,8 +8,11 @@ const seconds = z.number().min(0)
 const side = z.int().min(2).max(7680)
 /** Names of games and players may be longer than the tokens that they stand for. */
 const WRITTEN_TEXT_MAX = 8000
-/** Each frame writes all texts anew. Two minutes of 24 texts that fill their fields take 35 million letters. */
-const MOST_WRITTEN_LETTERS = 50_000_000
+/**
+ * Each frame writes all texts anew. Two minutes of 24 texts that fill their fields take 69 million letters at 120 frames
+ * a second.
+ */
+const MOST_WRITTEN_LETTERS = 70_000_000
 
 export const sceneElementSchema = buildElementSchema(
   { assetId: assetIdSchema },

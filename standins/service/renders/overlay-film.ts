@@ -71,10 +71,13 @@ export function piecesOf(shots: readonly Shot[], fps: number): Piece[] {
 }
 
 const words = (text: string) => text.split(' ')
-/** Settings for a transparent video. The encoder stores transparency as a second video beside the colours. */
+/**
+ * Settings for a transparent video. The encoder stores transparency as a second video beside the colours. Only the first
+ * frame of a piece is stored whole, because clips take no films of more than 64 MB.
+ */
 const ENCODING = words(
   '-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -row-mt 1 -tile-columns 2 -threads 4' +
-    ' -crf 14 -b:v 0 -auto-alt-ref 0 -lag-in-frames 0' +
+    ' -crf 14 -b:v 0 -auto-alt-ref 0 -lag-in-frames 0 -g 9999' +
     ' -colorspace bt709 -color_primaries bt709 -color_trc bt709 -color_range tv',
 )
 

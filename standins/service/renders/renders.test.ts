@@ -129,8 +129,9 @@ test("only its player can see a job, and videos can't last for hours or show who
   expect((await callAs(service.url, `GET /api/jobs/${jobIds[0]}`, stranger)).status).toBe(404)
   expect((await callAs(service.url, 'POST /api/render-jobs', player, requestOf(30 * 3600))).status).toBe(400)
   const book = requestOf(3600)
-  for (const element of book.overlays[0]!.elements) if ('text' in element) element.text!.content = 'x'.repeat(8000)
-  book.overlays[0]!.elements.push(book.overlays[0]!.elements[0]!)
+  const { elements } = book.overlays[0]!
+  for (const element of elements) if ('text' in element) element.text!.content = 'x'.repeat(8000)
+  elements.push(elements[0]!, elements[0]!)
   expect((await callAs(service.url, 'POST /api/render-jobs', player, book)).status).toBe(400)
 })
 
