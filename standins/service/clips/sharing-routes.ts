@@ -1,8 +1,10 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { z } from 'zod'
+import { contentTypeOf } from '../../../shared/content-types.ts'
 import { createOnce } from '../http/once.ts'
 import { forbidden, Refusal } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
+import { refuseHugePicture } from '../media/shown-media.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { clipForOthers } from './for-others.ts'
@@ -77,6 +79,8 @@ export function clipSharingRoutes(service: Service): Route[] {
       { access: 'author', body: z.object({}) },
       ({ player, params }) => {
         const clip = clips.findFinished(player, params.cloudClipId)
+        // Nobody could open the link.
+        if (contentTypeOf(clip.file).startsWith('image/')) refuseHugePicture(clip.sizeBytes)
         const shareToken = clip.shareToken ?? randomBytes(12).toString('base64url')
         clips.change(clip, { shareToken })
         return { shareToken }

@@ -29,12 +29,13 @@ function createSharing() {
     uploads: { discardSoon() {} },
     now: Date.now,
   } as unknown as Service
-  const route = clipSharingRoutes(service).find(({ name }) => name === 'POST /api/cloud-clips/:cloudClipId/share')
+  const routes = clipSharingRoutes(service)
   const [sample] = clips.forFigures()
   const player = { userId: 'tamsin', displayName: 'Tamsin' }
-  return async (clip: Partial<CloudClip> & { cloudClipId: string }) => {
+  return async (clip: Partial<CloudClip> & { cloudClipId: string }, how = 'share') => {
     const { cloudClipId } = clips.add({ ...sample!, ownerId: 'tamsin', origin: 'CLIP', ...clip })
     const call = { player, params: { cloudClipId }, body: { recipientIds: ['friend'] }, request: { headers: {} } }
+    const route = routes.find(({ name }) => name === `POST /api/cloud-clips/:cloudClipId/${how}`)
     return route?.handle(call as unknown as Call)
   }
 }
@@ -52,4 +53,12 @@ test('a part of a clip is only sent once it is cut: until then, it has the file 
   const share = createSharing()
   await expect(share({ cloudClipId: 'part', status: 'PROCESSING' })).rejects.toMatchObject({ code: 'NOT_READY' })
   await expect(share({ cloudClipId: 'part', status: 'READY' })).resolves.toMatchObject({ delivered: ['friend'] })
+})
+
+test('a picture that is too large for everybody else gets no link', async () => {
+  const share = createSharing()
+  const poster = { file: 'uploads/poster.png', sizeBytes: 60 * 2 ** 20 }
+  await expect(share({ cloudClipId: 'poster', ...poster }, 'share-link')).rejects.toMatchObject({ code: 'TOO_LARGE' })
+  const film = { file: 'uploads/film.mp4', sizeBytes: 60 * 2 ** 20 }
+  await expect(share({ cloudClipId: 'film', ...film }, 'share-link')).resolves.toHaveProperty('shareToken')
 })
