@@ -1,10 +1,13 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
+import { messageOf } from '../../../shared/message-of.ts'
 import type { AudioDevice } from '../game-platform.ts'
 import { HEARD_OUTPUT, HEARING_MICROPHONE, openStream } from './pulse-audio.linux.ts'
+import { complainOnce } from './sound-feed.ts'
 import { type SoundDevices, type SoundSystem, USUAL_MICROPHONE } from './sound-system.ts'
 
-const LIST_TIMEOUT_MS = 3_000
+/** While a game loads, the answer may take seconds; without it, the whole game would be recorded in silence. */
+const LIST_TIMEOUT_MS = 10_000
 const execute = promisify(execFile)
 
 const NO_SOUND: SoundDevices = { inputs: [], outputs: [] }
@@ -40,7 +43,8 @@ async function listDevices(): Promise<SoundDevices> {
         ? [{ ...asDevice(heard, true), id: HEARD_OUTPUT }, ...outputs.map((source) => asDevice(source, false))]
         : [],
     }
-  } catch {
+  } catch (error) {
+    complainOnce(`[recorder] no sound devices: ${messageOf(error)}`)
     return NO_SOUND
   }
 }
