@@ -153,7 +153,10 @@ export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
           ...(edits.title !== undefined && { title: edits.title }),
         }
         const result = await post(edits.pngBase64 ?? asking.capture.pngBase64, details, asking.cancelled.signal)
-        if (!result.ok) return result
+        if (!result.ok) {
+          console.warn(`[capture] a snip was not posted: ${result.status} ${result.message ?? ''}`)
+          return result
+        }
         if (asking.screenshotId && hasEdits(edits)) await keepEdits(asking.screenshotId, edits)
         finish(asking)
         return result

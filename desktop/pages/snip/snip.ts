@@ -58,7 +58,8 @@ async function finish(how: string) {
     how === 'post' ? bridge.post(caption, picture, title) : bridge.save(picture, title)
   ).catch(() => ({ ok: false, message: undefined }))
   if (ok) return // the host closes the window
-  hint.textContent = [how === 'post' ? snip.postFailed : snip.saveFailed, message].filter(Boolean).join(' ')
+  // The service explains itself to programs, not to players.
+  hint.textContent = how === 'post' ? snip.postFailed : [snip.saveFailed, message].filter(Boolean).join(' ')
   setBusy(false)
 }
 
