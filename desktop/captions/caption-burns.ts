@@ -95,12 +95,15 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
     const manifest = clips.readManifest(filePath)
     if (!manifest) return refused('no-manifest')
     const output = workFileOf(filePath, '.captions')
-    try {
-      if (!(await render(ffmpeg, clip, manifest, output, signal))) return refused('no-captions')
-    } catch (error) {
+    async function failed(error: unknown) {
       console.warn('[captions] the caption burn failed', error)
       await rm(output, { force: true })
       return refused(isDiskFull(error) ? 'disk-full' : 'render-failed')
+    }
+    try {
+      if (!(await render(ffmpeg, clip, manifest, output, signal))) return refused('no-captions')
+    } catch (error) {
+      return failed(error)
     }
     const isChanged = () => !isSamePrint(seen, fingerprint(filePath))
     if (replace) {
@@ -115,8 +118,12 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
       await rm(output, { force: true })
       return 'clip-changed'
     }
-    const copy = await clips.addCaptionedCopy(clip, output, manifest)
-    return copy ? { ok: true, output: copy } : refused('render-failed')
+    try {
+      const copy = await clips.addCaptionedCopy(clip, output, manifest)
+      return copy ? { ok: true, output: copy } : refused('render-failed')
+    } catch (error) {
+      return failed(error)
+    }
   }
 
   /**

@@ -19,6 +19,7 @@ import { fingerprint } from '../files/file-print.ts'
 import { mediaUrl } from '../files/media-url.ts'
 import { newTempFolder, OTHER_DRIVE } from '../files/test/temp-folder.ts'
 import { readMp4Duration } from '../media/clips/mp4-boxes.ts'
+import { loudnessOf } from '../media/test/clips.ts'
 import { audioStreams, probeStreams } from '../media/tool/probe-streams.ts'
 import { anyMediaJobRunning } from '../media/tool/run-process.ts'
 import { sampleVod } from '../streams/vods/test/sample-vod.ts'
@@ -313,6 +314,27 @@ async function seeded(path: string) {
   const { seeded: _, ...capture } = manifest.capture
   return { ...manifest, capture }
 }
+
+test('a captioned version of a muted clip is silent, too, and sounds like the clip once it is unmuted', async () => {
+  const { id, filePath } = await listed(withMic)
+  await player.records.manifests.write(filePath, { ...(await seeded(filePath)), tracks: { micStreamIndex: 2 } })
+  await library.setClipMicGain(id, 0.5)
+  await library.trimClip(id, 0.5, 2)
+  const before = [440, 880].map((hz) => expect.closeTo(loudnessOf(filePath, hz), 1))
+  await library.setClipMuted(id, true)
+
+  for (const _ of ['first', 'second']) {
+    const [clip, manifest, burned] = [current(id), library.readManifest(filePath), player.clip('burned.trimming.mp4')]
+    if (!clip || !manifest) throw new Error('the clip is not known')
+    copyFileSync(filePath, burned)
+    const path = (await library.addCaptionedCopy(clip, burned, manifest)) ?? ''
+    const copy = library.findClipAt(path)
+    expect([copy, await soundsOf(path)]).toMatchObject([{ muted: true, hasOriginal: true }, 0])
+    expect(await library.setClipMuted(copy?.id ?? '', false)).toMatchObject({ muted: false, hasIsolatedMic: true })
+    expect([440, 880].map((hz) => loudnessOf(path, hz))).toEqual(before)
+  }
+  expect(filesBelow(player.folders.clips)).toHaveLength(3)
+})
 
 test('a burned-in camera can be taken out again, and a muted clip stays silent', async () => {
   const { id, filePath } = await listed(short)

@@ -1,7 +1,7 @@
 import { patched } from '../../../shared/defined.ts'
 import type { ClipEdit, LibraryClip } from '../../../shared/records/library.ts'
 import { stripAudio } from '../../media/clips/clip-jobs.ts'
-import { applyMicGain, gainDelta, isAudibleDelta, micGain, remixMic } from '../../media/sound/mic-remix.ts'
+import { gainDelta, isAudibleDelta, micGain, remixMic } from '../../media/sound/mic-remix.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import { changeManifest, changeOriginal, refused, type ClipRewrites, type Rewrite } from '../rewrites/clip-rewrites.ts'
 import type { KeptOriginals, Original } from '../rewrites/kept-originals.ts'
@@ -40,8 +40,8 @@ export function createAudioEdits(
     }
   }
 
-  function unmute(ffmpeg: string, clip: LibraryClip, { file, record }: Original): Rewrite {
-    const { window, micGainDelta, pixelsEdited, cameraFree } = record
+  function unmute(ffmpeg: string, clip: LibraryClip, original: Original): Rewrite {
+    const { window, micGainDelta, pixelsEdited, cameraFree } = original.record
     const manifest = manifests.read(clip.filePath)
     const isOnlyMuted =
       !window && !isAudibleDelta(micGainDelta) && !pixelsEdited && !cameraFree && !manifest?.captionsBurnedIn
@@ -49,16 +49,15 @@ export function createAudioEdits(
     // Markers and captions set since stay in either case: only the sound comes back.
     if (isOnlyMuted)
       return {
-        make: async () => file,
+        make: async () => original.file,
         keep: 'nothing',
         change: (facts) => ({ ...facts, original: undefined, parked: undefined, muted: false }),
         failure,
       }
     return {
       async make(output, signal) {
-        await returnSound(ffmpeg, { picture: clip.filePath, sound: file, window, output }, { signal })
-        const gain = manifest?.tracks.micMixGain
-        await applyMicGain(ffmpeg, { path: output, delta: micGainDelta, gain }, { signal })
+        const micMixGain = manifest?.tracks.micMixGain
+        await returnSound(ffmpeg, original, { picture: clip.filePath, output, micMixGain }, { signal })
       },
       keep: 'nothing',
       change: (facts) => ({ ...changeOriginal(facts, { audioStripped: undefined }), muted: false }),

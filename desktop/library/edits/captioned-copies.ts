@@ -11,8 +11,8 @@ import type { ClipRewrites } from '../rewrites/clip-rewrites.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import { manifestOfOriginal } from './back-in-original.ts'
 import { withOwnCamera } from './camera-copies.ts'
-import { createClipMarks } from './clip-marks.ts'
 import type { NewClips } from './new-clips.ts'
+import type { RenderedClips } from './rendered-clips.ts'
 import { versionEntry } from './version-entry.ts'
 
 /** Versions of clips that have their captions in the picture, beside the clips themselves. */
@@ -20,18 +20,19 @@ export interface CaptionedCopies {
   /**
    * Lists a rendered file as the captioned version of a clip, in place of an earlier one. `manifest` is the clip's as it
    * was rendered. Answers where the version is; nothing when it could not be put there, and the file is then gone.
+   * Throws when a muted clip's sound cannot be kept for it.
    */
   addCaptionedCopy(clip: LibraryClip, burnedFile: string, manifest: ClipManifest): Promise<string | undefined>
 }
 
 export function createCaptionedCopies(
-  core: Pick<LibraryCore, 'cameraTracks' | 'clips' | 'folders' | 'index' | 'manifests' | 'settings' | 'written'>,
+  core: Pick<LibraryCore, 'cameraTracks' | 'clips' | 'folders' | 'index' | 'manifests' | 'written'>,
   originals: Pick<KeptOriginals, 'pathFor'>,
+  { adoptOriginal, withSoundOf }: Pick<RenderedClips, 'adoptOriginal' | 'withSoundOf'>,
   rewrites: Pick<ClipRewrites, 'rewrite' | 'reprobeMicTrack'>,
   newClips: Pick<NewClips, 'add'>,
 ): CaptionedCopies {
   const { cameraTracks, clips, folders, index, manifests } = core
-  const marks = createClipMarks(core)
 
   /** The camera's recording is of no use to a copy that shows the camera already. */
   async function manifestFor(path: string, source: ClipManifest) {
@@ -60,19 +61,27 @@ export function createCaptionedCopies(
   return {
     async addCaptionedCopy(clip, burnedFile, source) {
       const path = captionedCopyPath(clip.filePath)
-      const entry = versionEntry(index, clip)
       const manifest = await manifestFor(path, source)
-      if (existsSync(path) && !clips.findByPath(path)) await core.written()
-      const earlier = clips.findByPath(path)
-      if (earlier) return (await replaceEarlier(earlier, burnedFile, clip, manifest)) ? path : undefined
-
-      const file = { name: clipName(folders, path), stem: '', workFile: burnedFile }
-      const added = await newClips.add(file, entry, async () => {
-        await manifests.write(path, manifest)
-        await rewrites.reprobeMicTrack(path)
-      })
-      if (added?.clip && clip.muted) await marks.setMuted(added.clip.id, true)
-      return added?.path
+      const sounding = await withSoundOf(clip, burnedFile)
+      const keepSound = async () => sounding && adoptOriginal(path, sounding, true)
+      try {
+        if (existsSync(path) && !clips.findByPath(path)) await core.written()
+        const earlier = clips.findByPath(path)
+        if (earlier) {
+          if (!(await replaceEarlier(earlier, burnedFile, clip, manifest))) return undefined
+          if (await keepSound()) await core.written()
+          return path
+        }
+        const file = { name: clipName(folders, path), stem: '', workFile: burnedFile }
+        const added = await newClips.add(file, versionEntry(index, clip), async () => {
+          await manifests.write(path, manifest)
+          await rewrites.reprobeMicTrack(path)
+          await keepSound()
+        })
+        return added?.path
+      } finally {
+        if (sounding) await rm(sounding, { force: true })
+      }
     },
   }
 }

@@ -61,7 +61,7 @@ export function createClipEdits(
     ...audio,
     ...renderedClips,
     ...createCameraBurns(core, originals, rewrites),
-    ...createCaptionedCopies(core, originals, rewrites, newClips),
+    ...createCaptionedCopies(core, originals, renderedClips, rewrites, newClips),
     ...createClipCopies(core, originals, newClips, setClipMuted),
     ...createClipTexts(core, sourceTitles),
     ...createClipWork(core, processing),

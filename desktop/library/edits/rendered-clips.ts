@@ -1,10 +1,12 @@
 import { rm } from 'node:fs/promises'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { moveFile } from '../../files/move-file.ts'
+import { workFileOf } from '../../files/video-names.ts'
 import type { CameraFreeTake } from '../../media/camera/camera-free-take.ts'
 import { isAudibleDelta } from '../../media/sound/mic-remix.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
+import { returnSound } from './return-sound.ts'
 
 /** What the services that draw captions, cameras and styles into clips need to know and to tell. */
 export interface RenderedClips {
@@ -13,12 +15,17 @@ export interface RenderedClips {
   /** The clip as it was before the camera was drawn over it. */
   cameraFreeTake(clipPath: string): CameraFreeTake | undefined
   originalMicGainDelta(clip: Pick<LibraryClip, 'filePath'>): number | undefined
-  /** Makes a clean file the original of a rendered clip; the file moves. */
-  adoptOriginal(clipPath: string, cleanFile: string): Promise<boolean>
+  /**
+   * Writes a silent version of a muted clip once more, with the clip's sound: as the version's original, that brings the
+   * sound back when the player unmutes the version. Nothing when the clip's own file has its sound.
+   */
+  withSoundOf(clip: LibraryClip, silentFile: string): Promise<string | undefined>
+  /** Makes a clean file the original of a rendered clip; the file moves. `audioStripped`: it alone has the sound. */
+  adoptOriginal(clipPath: string, cleanFile: string, audioStripped?: boolean): Promise<boolean>
 }
 
 export function createRenderedClips(
-  core: Pick<LibraryCore, 'access' | 'index' | 'manifests' | 'now'>,
+  core: Pick<LibraryCore, 'access' | 'ffmpegPath' | 'index' | 'manifests' | 'now'>,
   originals: KeptOriginals,
 ): RenderedClips {
   const { access, index, manifests } = core
@@ -41,7 +48,22 @@ export function createRenderedClips(
       const delta = index.read(clip.filePath)?.original?.micGainDelta
       return isAudibleDelta(delta) ? delta : undefined
     },
-    async adoptOriginal(clipPath, cleanFile) {
+    async withSoundOf(clip, silentFile) {
+      const original = originals.of(clip)
+      if (!original?.record.audioStripped) return undefined
+      const ffmpeg = core.ffmpegPath()
+      if (!ffmpeg) throw new Error('ffmpeg unavailable')
+      const output = workFileOf(silentFile, '.sound')
+      const micMixGain = manifests.read(clip.filePath)?.tracks.micMixGain
+      try {
+        await returnSound(ffmpeg, original, { picture: silentFile, output, micMixGain })
+        return output
+      } catch (error) {
+        await rm(output, { force: true })
+        throw error
+      }
+    },
+    async adoptOriginal(clipPath, cleanFile, audioStripped) {
       try {
         await moveFile(cleanFile, originals.pathFor(clipPath))
       } catch (error) {
@@ -50,7 +72,8 @@ export function createRenderedClips(
         return false
       }
       await manifests.park(clipPath, manifests.read(clipPath))
-      return index.patch(clipPath, { original: { savedAt: new Date(core.now()).toISOString() } })
+      const savedAt = new Date(core.now()).toISOString()
+      return index.patch(clipPath, { original: { savedAt, ...(audioStripped && { audioStripped }) } })
     },
   }
 }

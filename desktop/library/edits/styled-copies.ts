@@ -12,7 +12,6 @@ import type { LibraryCore } from '../library-core.ts'
 import { withCameraTrack } from '../manifests/cut-manifest.ts'
 import type { ClipRewrites } from '../rewrites/clip-rewrites.ts'
 import { withOwnCamera } from './camera-copies.ts'
-import { createClipMarks } from './clip-marks.ts'
 import type { AddedClip, NewClips } from './new-clips.ts'
 import type { RenderedClips } from './rendered-clips.ts'
 import { versionEntry } from './version-entry.ts'
@@ -42,13 +41,12 @@ export interface StyledCopies {
 const KEPT_ENDING = /^\.(?:mp4|mkv|mov)$/i
 
 export function createStyledCopies(
-  core: Pick<LibraryCore, 'cameraTracks' | 'clips' | 'folders' | 'index' | 'manifests' | 'settings'>,
-  { adoptOriginal }: Pick<RenderedClips, 'adoptOriginal'>,
+  core: Pick<LibraryCore, 'cameraTracks' | 'folders' | 'index' | 'manifests'>,
+  { adoptOriginal, withSoundOf }: Pick<RenderedClips, 'adoptOriginal' | 'withSoundOf'>,
   { reprobeMicTrack }: Pick<ClipRewrites, 'reprobeMicTrack'>,
   newClips: Pick<NewClips, 'add' | 'freePath'>,
 ): StyledCopies {
   const { cameraTracks, folders, index, manifests } = core
-  const marks = createClipMarks(core)
 
   function pathFor({ filePath }: LibraryClip, suffix: RenderedSuffix) {
     const { name, ext } = parse(filePath)
@@ -59,27 +57,32 @@ export function createStyledCopies(
   async function add(
     clip: LibraryClip,
     suffix: RenderedSuffix,
-    { file, manifest, showsCamera }: StyledRender,
-    describe: (path: string) => Promise<unknown> = async () => {},
-  ) {
+    { file, manifest, showsCamera, uncaptioned }: StyledRender,
+  ): Promise<AddedClip | undefined> {
     const path = pathFor(clip, suffix)
     const name = clipName(folders, path)
     const plain = patched(manifest, { captionsBurnedIn: undefined, facecamBurnedIn: undefined })
-    const added = await newClips.add({ name, stem: '', workFile: file }, versionEntry(index, clip), async () => {
-      const own = showsCamera ? withCameraTrack(plain, () => undefined) : withOwnCamera(plain, path, cameraTracks)
-      await manifests.write(path, await own)
-      await reprobeMicTrack(path)
-      await describe(path)
-    })
-    if (added?.clip && clip.muted) await marks.setMuted(added.clip.id, true)
-    return added
+    const sounding = await withSoundOf(clip, uncaptioned ?? file)
+    const original = sounding ?? uncaptioned
+    try {
+      return await newClips.add({ name, stem: '', workFile: file }, versionEntry(index, clip), async () => {
+        const own = showsCamera ? withCameraTrack(plain, () => undefined) : withOwnCamera(plain, path, cameraTracks)
+        await manifests.write(path, await own)
+        await reprobeMicTrack(path)
+        const isKept = original && (await adoptOriginal(path, original, sounding !== undefined))
+        // Without the version without captions, the captions would be drawn a second time over the first.
+        if (uncaptioned) await manifests.patch(path, isKept ? { captionsBurnedIn: true } : { captions: [] })
+      })
+    } finally {
+      await Promise.all([sounding, uncaptioned].map((each) => each && rm(each, { force: true })))
+    }
   }
 
   async function addUncaptioned(clip: LibraryClip, render: StyledRender, uncaptioned: string) {
     const file = workFileOf(uncaptioned, '.kept')
     try {
       await copyBytes(uncaptioned, file)
-      await add(clip, '-styled-uncaptioned', { ...render, file })
+      await add(clip, '-styled-uncaptioned', { ...render, file, uncaptioned: undefined })
     } catch (error) {
       console.warn('[overlays] could not keep the render without captions', error)
       await rm(file, { force: true })
@@ -90,15 +93,8 @@ export function createStyledCopies(
     styledPathFor: (clip) => pathFor(clip, '-styled'),
     async addStyledClip(clip, render) {
       const { uncaptioned, keepsUncaptioned } = render
-      if (!uncaptioned) return add(clip, '-styled', render)
-      if (keepsUncaptioned) await addUncaptioned(clip, render, uncaptioned)
-      const added = await add(clip, '-styled', render, async (path) => {
-        // Without the version without captions, the captions would be drawn a second time over the first.
-        const isKept = await adoptOriginal(path, uncaptioned)
-        await manifests.patch(path, isKept ? { captionsBurnedIn: true } : { captions: [] })
-      })
-      if (!added) await rm(uncaptioned, { force: true })
-      return added
+      if (uncaptioned && keepsUncaptioned) await addUncaptioned(clip, render, uncaptioned)
+      return add(clip, '-styled', render)
     },
   }
 }

@@ -14,7 +14,7 @@ import { isOwn } from '../../library/library-core.ts'
 import { createPlayer, type Player } from '../../library/test/library-fixture.ts'
 import { writeCaptionsLayer } from '../../media/captions/captions-layer.ts'
 import { colorAt, ffmpegPath, loudnessOf, makeClip } from '../../media/test/clips.ts'
-import { audioStreams, probeStreams, videoSize } from '../../media/tool/probe-streams.ts'
+import { audioStreams, hasSound, probeStreams, videoSize } from '../../media/tool/probe-streams.ts'
 import { type Answer, callThrough, failed, notSignedIn } from '../../service/service-api.ts'
 import { createStylePackStore, type StylePackStore } from '../packs/pack-store.ts'
 import { createOverlays } from './create-overlays.ts'
@@ -329,6 +329,29 @@ test('captions are drawn in, and can be taken out of the styled clip again', asy
   const styled = library.findClipAt(output)
   expect(styled).toMatchObject({ captionCount: 1, hasOriginal: true })
   expect(isWritten((styled && library.captionOriginalFor(styled)) ?? '', 2)).toBe(false)
+})
+
+test('a muted clip’s styled versions are silent, too, and have its sound once they are unmuted', async () => {
+  await use('captions: { enabled: true, keepUncaptioned: true, fontSizePx: 300, position: middle }\n')
+  const { path, clipId } = await captured({ captions: [{ startSec: 0, endSec: 4, text: 'HHH' }] })
+  await library.setClipMuted(clipId, true)
+  const overlays = openOverlays()
+  expect(await overlays.applyStylePack({ clipId, packId: 'mine' })).toMatchObject({ ok: true })
+  expect(await overlays.composite(clipId)).toMatchObject({ ok: true })
+
+  for (const [ending, hasText] of [
+    ['-styled.mp4', true],
+    ['-styled-uncaptioned.mp4', false],
+  ] as const) {
+    const output = path.replace('.mp4', ending)
+    const id = library.findClipAt(output)?.id ?? ''
+    expect([library.findClip(id)?.muted, await hasSound(ffmpegPath, output)]).toEqual([true, false])
+    await library.setClipMuted(id, false)
+    expect([loudnessOf(output, 440), isWritten(output, 2)]).toEqual([expect.closeTo(1, 1), hasText])
+  }
+  const output = path.replace('.mp4', '-styled.mp4')
+  expect(await library.revertClip(library.findClipAt(output)?.id ?? '')).toMatchObject({ ok: true })
+  expect([loudnessOf(output, 440), isWritten(output, 2)]).toEqual([expect.closeTo(1, 1), false])
 })
 
 test('what an assistant orders is planned here, and taken over once it is being rendered', async () => {
