@@ -15,6 +15,7 @@ import { useKestovaToast } from '../toast/use-kestova-toast.ts'
 import type { CurrentUser } from './account.ts'
 import { syncAdEmail } from './ad-email.ts'
 import { signInAsDeveloper } from './developer-sign-in.ts'
+import { takeOverFromGuest } from './kept-drafts.ts'
 import { createNativeSignIn, SIGN_IN_FAILED } from './native-sign-in.ts'
 import { providerUrl, returnAddresses, revokeRefreshToken, toQuery } from './provider.ts'
 import { createTokenRefresh } from './refresh.ts'
@@ -82,6 +83,8 @@ export const useAuthenticationStore = defineStore('authentication', () => {
   }
 
   function clearStore() {
+    // Otherwise, the next player in this tab would find it.
+    if (session.currentUser.value) takeOverFromGuest(session.currentUser.value.userId)
     resetAnalytics()
     refresh.clearTokenRefreshTimer()
     session.authGeneration.value++

@@ -77,6 +77,14 @@ test('who signs in goes on with what they have begun in this tab as a guest', as
   expect(open('').left()).toBeUndefined()
 })
 
+test('what a player has begun as a guest, and not opened again, is kept for them alone', async () => {
+  await open('').write('Saltmere')
+  signIn('ann')
+  useAuthenticationStore().clearStore()
+  expect(open('bo').left()).toBeUndefined()
+  expect(open('ann').left()).toEqual(games('Saltmere'))
+})
+
 test('what an editor could not take, as it failed to load, still waits', async () => {
   await open('ann').write('Saltmere')
   open('ann').close()

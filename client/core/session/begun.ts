@@ -87,7 +87,7 @@ export function useBegun<Content extends object>(
     take(): Content | undefined {
       if (place) return undefined
       const wanted = { userId, thing: toValue(thing) }
-      if (userId) takeOverFromGuest(wanted)
+      if (userId) takeOverFromGuest(userId)
       const left = newestDraft<Content>(wanted)
       place = left?.place
       return left?.content

@@ -61,12 +61,14 @@ export function newestDraft<Content extends object>({ userId, thing }: Omit<Draf
   return drafts.toSorted((one, other) => other.keptAt - one.keptAt)[0]
 }
 
-/** Whoever signs in goes on with what they have begun in this tab as a guest. */
-export function takeOverFromGuest({ userId, thing }: Omit<DraftPlace, 'id'>) {
-  const left = newestDraft({ userId: '', thing })
-  if (!left) return
-  writeDraft({ ...left.place, userId }, left.content)
-  forgetDraft(left.place)
+/** What a guest has begun in this tab belongs to the player who signs in. */
+export function takeOverFromGuest(userId: string) {
+  for (const key of storedKeys(START, 'sessionStorage')) {
+    const place = placeOf(key)
+    const left = readDraft(place)
+    if (left) writeDraft({ ...place, userId }, left)
+    forgetDraft(place)
+  }
 }
 
 /** What another tab of the browser has just done to a draft. */
