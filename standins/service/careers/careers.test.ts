@@ -13,12 +13,12 @@ beforeAll(async () => {
 const MOST_BYTES = 5_242_880
 const resume = (name: string, size: number) => new File([new Uint8Array(size).fill(7)], name)
 
-function apply(file: File, job = 'job-1') {
+function apply(file: File, job = 'job-1', headers: Record<string, string> = {}) {
   const form = new FormData()
   const fields = { applicantName: 'Zoë', email: 'zoe@mail.example', usCitizen: 'false', stateOfResidence: 'WA' }
   for (const [name, value] of Object.entries(fields)) form.append(name, value)
   form.append('resume', file)
-  return fetch(`${service.url}/api/careers/jobs/${job}/applications`, { method: 'POST', body: form })
+  return fetch(`${service.url}/api/careers/jobs/${job}/applications`, { method: 'POST', headers, body: form })
 }
 
 test.each([
@@ -28,6 +28,13 @@ test.each([
   ['resume.pdf', 10, 'job-4', 404], // closed, so others can't even find it
 ])('%s of %i bytes for %s: %i', async (name, size, job, status) => {
   expect((await apply(resume(name, size), job)).status).toBe(status)
+})
+
+test('an application that is sent again while the first one still arrives is stored once', async () => {
+  const file = resume('resume.pdf', MOST_BYTES)
+  const sent = ['first', 'again'].map(() => apply(file, 'job-1', { 'Idempotency-Key': 'zoe' }))
+  const [first, again] = await Promise.all(sent.map(async (answer) => (await answer).json()))
+  expect(again).toEqual(first)
 })
 
 test('only staff can download the resume, unchanged and with its name', async () => {

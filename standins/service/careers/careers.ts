@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import type { Store } from '../data/store.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import type { Files } from '../media/files.ts'
@@ -18,6 +19,7 @@ const maySee = (viewer: Viewer, { status }: JobPosting) => status === 'OPEN' || 
 export function createCareers({ store, files, now }: { store: Store; files: Files; now: () => number }) {
   const jobs = store.table<JobPosting>('jobs', ({ id }) => id, sampleJobs)
   const applications = store.table<JobApplication>('job-applications', ({ id }) => id, sampleApplications)
+  const applying = createSharedTasks<JobApplication>()
 
   function findFor(viewer: Viewer, id: string) {
     const job = jobs.get(id)
@@ -29,6 +31,24 @@ export function createCareers({ store, files, now }: { store: Store; files: File
     const application = applications.get(id)
     if (!application) throw notFound('application')
     return application
+  }
+
+  async function keepApplication(
+    viewer: Viewer,
+    jobId: string,
+    fields: NewApplication & Pick<JobApplication, 'requestKey'>,
+    resume: File,
+  ) {
+    const { status } = findFor(viewer, jobId)
+    if (status !== 'OPEN') throw new Refusal(409, 'CLOSED', 'This job takes no applications')
+    const [ending] = ENDING.exec(resume.name) ?? []
+    if (!ending) throw new Refusal(415, 'UNSUPPORTED', 'A resume is a PDF, DOC or DOCX file')
+    if (resume.size > MOST_BYTES) throw new Refusal(413, 'TOO_LARGE', 'A resume has 5 MB at most')
+    const id = randomUUID()
+    const file = `resumes/${id}${ending.toLowerCase()}`
+    await files.save(file, await resume.bytes())
+    const createdAt = new Date(now()).toISOString()
+    return applications.put({ ...fields, id, jobId, status: 'NEW', createdAt, resume: { file, name: resume.name } })
   }
 
   return {
@@ -43,28 +63,12 @@ export function createCareers({ store, files, now }: { store: Store; files: File
       return job
     },
 
-    /** An application that is sent again, because its answer was lost, is stored once. */
+    /** An application that is sent again, because its answer was lost or is late, is stored once. */
     async apply(viewer: Viewer, jobId: string, fields: NewApplication, resume: File, requestKey: string) {
       const known = applications.find((each) => each.requestKey === requestKey)
-      if (known) return known
-      const { status } = findFor(viewer, jobId)
-      if (status !== 'OPEN') throw new Refusal(409, 'CLOSED', 'This job takes no applications')
-      const [ending] = ENDING.exec(resume.name) ?? []
-      if (!ending) throw new Refusal(415, 'UNSUPPORTED', 'A resume is a PDF, DOC or DOCX file')
-      if (resume.size > MOST_BYTES) throw new Refusal(413, 'TOO_LARGE', 'A resume has 5 MB at most')
-      const id = randomUUID()
-      const file = `resumes/${id}${ending.toLowerCase()}`
-      await files.save(file, await resume.bytes())
-      const createdAt = new Date(now()).toISOString()
-      return applications.put({
-        ...fields,
-        id,
-        jobId,
-        requestKey,
-        status: 'NEW',
-        createdAt,
-        resume: { file, name: resume.name },
-      })
+      return (
+        known ?? applying.share(requestKey, () => keepApplication(viewer, jobId, { ...fields, requestKey }, resume))
+      )
     },
     applications: (jobId: string | null, status: string | null) =>
       applications.filter((each) => (!jobId || each.jobId === jobId) && (!status || each.status === status)),
