@@ -131,11 +131,8 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
   const router = createRouter({
     routes: [...(controls?.routes ?? []), ...allRoutes(service), proof],
     gate: {
-      checkToken(token) {
-        const account = service.tokens.check(token, AUDIENCE)
-        if (!service.accounts.get(account.sub)) throw new Refusal(401, 'NO_ACCOUNT', 'This account is gone')
-        return account
-      },
+      checkToken: (token) => service.tokens.check(token, AUDIENCE),
+      isGone: ({ sub }) => !service.accounts.get(sub),
       playerOf: ({ sub }) => service.people.ofAccount(sub),
       refuseSilenced: service.sanctions.refuseSilenced,
     },

@@ -12,7 +12,12 @@ const names = [
 ]
 const routes = names.map((name) => route(name, { access: 'anyone' }, () => undefined))
 const workPath = () => expect.unreachable()
-const gate = { checkToken: () => expect.unreachable(), playerOf: () => undefined, refuseSilenced: () => {} }
+const gate = {
+  checkToken: () => expect.unreachable(),
+  isGone: () => false,
+  playerOf: () => undefined,
+  refuseSilenced: () => {},
+}
 
 test('an id in a link may be written in capitals', () => {
   const id = '0c9f2a54-7d0e-4f5b-9a59-1f6f0f0b6a11'

@@ -142,6 +142,8 @@ export type Handled = typeof HANDLED
 export interface Gate {
   /** The claims of a valid token; throws a 401 for an invalid one. */
   checkToken(token: string): AccessClaims
+  /** The account was deleted after it got its token. */
+  isGone(account: AccessClaims): boolean
   playerOf(account: AccessClaims): Player | undefined
   /** Throws a 403 for a player who is suspended or banned. */
   refuseSilenced(player: Player): void
@@ -203,6 +205,8 @@ export function createRouter({
       throw new Refusal(401, 'SIGNED_OUT', 'Sign in first')
     }
     const account = gate.checkToken(token)
+    // Somebody whose deletion got no answer may still ask for their own record, and learns that there is none.
+    if (access !== 'account' && gate.isGone(account)) throw new Refusal(401, 'NO_ACCOUNT', 'This account is gone')
     const player = gate.playerOf(account)
     if (access !== 'visitor' && access !== 'account') {
       if (!player) throw new Refusal(403, 'NO_PROFILE', 'This account has no profile yet')

@@ -43,6 +43,17 @@ test.each([
   expect(await statusOf('POST /api/users', newcomer, profile)).toBe(status)
 })
 
+test('who has deleted their account can still learn that it is gone, and do nothing else', async () => {
+  const sefa = await as('sefa')
+  await call('DELETE /api/users/player-sefa', sefa)
+  const profile = { displayName: 'Sefa2', birthDate: '2001-02-03' }
+  expect([
+    await statusOf('GET /api/users/authorized', sefa),
+    await statusOf('GET /api/feed', sefa),
+    await statusOf('POST /api/users', sefa, profile),
+  ]).toEqual([404, 401, 401])
+})
+
 test('a newcomer counts once for the player who invited them, and players who had an account never do', async () => {
   const [mirelle, sefa] = [await as('mirelle'), await as('sefa')]
   const count = async () => (await read<{ signupCount: number }>('GET /api/signup-codes/mine', mirelle)).signupCount
