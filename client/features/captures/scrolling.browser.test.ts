@@ -74,7 +74,8 @@ test('ten thousand clips scroll, filter and group, with few of them in the page 
     await vi.waitFor(() => expect(inView().some((card) => !before.includes(card))).toBe(true))
   }
   expect(cards().length).toBeLessThan(120)
-  await vi.waitFor(() => expect(inView().filter((card) => !card.querySelector('img'))).toEqual([]))
+  // Without a graphics card, a busy machine takes more than a second for each picture.
+  await vi.waitFor(() => expect(inView().filter((card) => !card.querySelector('img'))).toEqual([]), 120_000)
 
   type('moment 99')
   await vi.waitFor(() => expect(cards()[0]?.textContent).toContain('Moment 99'))
