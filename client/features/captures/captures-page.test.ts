@@ -320,6 +320,26 @@ test('a cloud library that could not be loaded is not shown as empty, and is loa
   expect([page.cloud.hasFailed.value, page.cloud.isLoaded.value]).toEqual([false, true])
 })
 
+test('whoever returns to a large cloud library has it read whole only if it was changed elsewhere', async () => {
+  const [first, second] = [0, 1].map((page) => `GET /api/cloud-clips?page=${page}&size=100`)
+  const clips = Array.from({ length: 101 }, (_, index) => cloudClip(`clip-${index}`))
+  stored.libraries = { ada: clips.slice(0, 100) }
+  const { page, service } = await openPage()
+  service.answers[second!] = clips.slice(100)
+  signIn('ada')
+  await flushPromises()
+  async function comeBack() {
+    service.calls.length = 0
+    document.dispatchEvent(new Event('visibilitychange'))
+    await flushPromises()
+    return [service.count(first!), service.count(second!), page.view.shown.value.length]
+  }
+  expect(await comeBack()).toEqual([1, 0, 101])
+  service.answers[second!] = []
+  service.answers['GET /api/cloud-clips/me/allowance'] = { usedBytes: 0, limitBytes: 100 }
+  expect(await comeBack()).toEqual([2, 1, 100])
+})
+
 test('a clip posted before its new copy was uploaded is marked as posted afterwards', async () => {
   const copy = cloudClip('copy')
   stored.libraries = { ada: [copy] }

@@ -52,6 +52,7 @@ export function useCapturesPage() {
   const local = useLocalCaptures()
   const cloud = useCloudCopies(local)
   const refreshCloud = () => Promise.all([cloud.load(), cloud.refreshAllowance(), cloudSettings.retry()])
+  const catchUp = () => Promise.all([cloud.catchUp(), cloudSettings.retry()])
   const streams = useStreams()
   const templates = useInstalledStylePacks()
   watch(cloud.userId, templates.refresh, { immediate: true })
@@ -156,9 +157,9 @@ export function useCapturesPage() {
   )
   watch([view.tab, view.game, view.experience, view.search, view.source, view.sort], () => window.scrollTo({ top: 0 }))
   useEventListener(document, 'visibilitychange', () => {
-    if (document.visibilityState === 'visible') refreshCloud()
+    if (document.visibilityState === 'visible') catchUp()
   })
-  onReconnected(refreshCloud)
+  onReconnected(catchUp)
   const uploads = useContentUploadStore()
   watch(
     () => uploads.landed,

@@ -20,6 +20,8 @@ import { loadPinnedClips, savePinnedClips } from './stored-ids.ts'
 const PAGE_SIZE = 100
 /** Who deletes files here after their upload finds them only in this list. */
 const MAX_PAGES = 100
+/** How long other devices' changes far down in the list, such as new titles, may go unnoticed. */
+const REREAD_MS = 10 * 60_000
 
 export type CloudTab = 'snips' | 'clips' | 'renders' | 'vods'
 
@@ -28,6 +30,10 @@ function tabOf(record: CloudClip, item: LibraryItem): CloudTab {
   if (!isClip(item)) return 'snips'
   return isVodLikeCloudClip(record, item) ? 'vods' : 'clips'
 }
+
+/** Addresses may be others in each answer. */
+const factsOf = (records: readonly CloudClip[] | null) =>
+  JSON.stringify(records, (key, value: unknown) => (key.endsWith('Url') ? Boolean(value) : value))
 
 /**
  * Connects the local library with the player's cloud library: which items have a copy there, and which are only there.
@@ -42,6 +48,7 @@ export function useCloudCopies(local: LocalCaptures) {
   const isLoaded = ref(false)
   /** The library could not be loaded, and was never loaded before. */
   const hasFailed = ref(false)
+  const isLoading = computed(() => userId.value !== undefined && !isLoaded.value && !hasFailed.value)
   /** Increases after each load, successful or not. */
   const loads = ref(0)
   const space = useRead(
@@ -66,6 +73,7 @@ export function useCloudCopies(local: LocalCaptures) {
   /** Copies that the player has removed. The answer to an earlier request may still contain them. */
   const droppedIds = new Set<string>()
   let generation = 0
+  let readAt = 0
 
   const recordsById = computed(() => new Map(records.value.map((record) => [record.cloudClipId, record])))
   const receivedIds = computed(() => sharedCloudClipIds(records.value))
@@ -182,9 +190,23 @@ export function useCloudCopies(local: LocalCaptures) {
     }
     records.value = [...found.values()].filter(({ cloudClipId }) => !droppedIds.has(cloudClipId))
     isLoaded.value = true
+    readAt = Date.now()
     if (!mustHoldStill) showLate()
     rememberPins()
     loads.value += 1
+  }
+
+  /**
+   * For each time the player returns: reads all pages only if something was changed elsewhere. What is new comes first,
+   * and what was deleted leaves room.
+   */
+  async function catchUp() {
+    if (!userId.value || isLoading.value) return
+    const used = space.data?.usedBytes
+    const [first] = await Promise.all([api.library(0, PAGE_SIZE), space.refresh()])
+    const isSame = factsOf(first) === factsOf(records.value.slice(0, PAGE_SIZE)) && used === space.data?.usedBytes
+    if (!first || (isLoaded.value && isSame && Date.now() - readAt < REREAD_MS)) loads.value += 1
+    else await load()
   }
 
   function replace(record: CloudClip) {
@@ -249,7 +271,7 @@ export function useCloudCopies(local: LocalCaptures) {
     /** The list has what the library held when it was loaded. */
     isPlaced,
     hasFailed,
-    isLoading: computed(() => userId.value !== undefined && !isLoaded.value && !hasFailed.value),
+    isLoading,
     loads,
     allowance: computed(() => space.data),
     pinningId,
@@ -288,6 +310,7 @@ export function useCloudCopies(local: LocalCaptures) {
     },
     setPinned,
     load,
+    catchUp,
     refreshAllowance: space.refresh,
     api,
   }
