@@ -61,7 +61,7 @@ test('a capture whose drive is away is listed once it is back, as its player’s
   renameSync(player.at('away'), player.at('Videos'))
   account = 'second'
   await library.scan()
-  expect(await othersCaptures()).toEqual(['late.mp4'])
+  await expect.poll(othersCaptures).toEqual(['late.mp4'])
   expect(existsSync(waiting)).toBe(false)
 })
 

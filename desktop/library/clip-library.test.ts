@@ -634,6 +634,8 @@ test('the start brings back parked captures and clips that stepped aside, and re
   const { staging, formerStaging, clips, originals } = player.folders
   put(short, join(staging, 'kestova-clip-1800000000000.mp4'))
   put(short, join(formerStaging, 'kestova-clip-1800000000001.mp4'))
+  put(short, join(formerStaging, 'copied.mp4')) // to another drive, right before the crash
+  put(short, join(clips, 'copied.mp4'))
   put(short, join(staging, 'x.trimming.mp4'))
   writeFileSync(join(staging, 'cut-off.mp4'), 'no movie')
   put(short, join(clips, 'aside.mp4.trimbak'))
@@ -645,10 +647,10 @@ test('the start brings back parked captures and clips that stepped aside, and re
   player.setSettings({ recordedGame: { name: 'Portal', sinceMs: 1_800_000_000_002 } }) // recorded since this start
   utimesSync(put(short, join(staging, 'recorded-now.mp4')), startedAt / 1000 + 1, startedAt / 1000 + 1)
   await library.start()
-  const back = ['aside.mp4', 'kestova-clip-1800000000000.mp4', 'kestova-clip-1800000000001.mp4']
+  const back = ['aside.mp4', 'copied.mp4', 'kestova-clip-1800000000000.mp4', 'kestova-clip-1800000000001.mp4']
   const found = library.getClips().toSorted((a, b) => (a.filePath < b.filePath ? -1 : 1))
   expect(found.map(nameOf)).toEqual(back)
-  expect(found.map(({ game }) => game)).toEqual(['Kestova', 'Kestova', 'Halo'])
+  expect(found.map(({ game }) => game)).toEqual(['Kestova', 'Kestova', 'Kestova', 'Halo'])
   expect(filesBelow(clips)).toEqual([join('.originals', 'aside.mp4'), ...back])
   expect(filesBelow(staging)).toEqual(['cut-off.mp4', 'recorded-now.mp4', 'reserve'])
   expect(existsSync(formerStaging)).toBe(false)

@@ -1,3 +1,4 @@
+import { oneAtATime } from '../../../shared/turns.ts'
 import { makeFolder } from '../../files/folders.ts'
 import type { LibraryCore } from '../library-core.ts'
 import type { createFollowClips } from '../list/follow-clips.ts'
@@ -28,6 +29,9 @@ export function createPutRight(core: LibraryCore, { rewrites, followClips, watch
   const openedAt = core.now()
   const { recordedGame } = core.settings.read() // now, because the next game may be recorded before the first listing
   let isSwept = false
+  const bringWaiting = oneAtATime(async () => {
+    if (await bringWaitingCaptures(folders, core)) await refresh()
+  })
 
   return async () => {
     await deleted.forget()
@@ -47,7 +51,7 @@ export function createPutRight(core: LibraryCore, { rewrites, followClips, watch
       await sweepStagingFolders(folders, openedAt)
       if (recordedGame) await nameUndescribedClips(core, recordedGame)
     }
-    await bringWaitingCaptures(folders, core)
+    void bringWaiting() // most come from another drive, and the list must not wait for so many bytes
     const edited = (await followClips()).filter(locks.isHeld)
     for (const id of edited) void locks.ended(id).then(refresh)
     if (sweeps) await sweepMissingClips(folders, core)

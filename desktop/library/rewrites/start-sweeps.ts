@@ -5,6 +5,7 @@ import { freePath } from '../../files/capture-names.ts'
 import { fingerprint, isSamePrint } from '../../files/file-print.ts'
 import { clipName, type MediaFolders } from '../../files/media-folders.ts'
 import { moveFile, moveFilm } from '../../files/move-file.ts'
+import { flushFile } from '../../files/replace-file.ts'
 import { ASIDE_ENDING, isVideoFile, isWorkFile } from '../../files/video-names.ts'
 import { filmBytes } from '../../media/clips/film-bytes.ts'
 import { findMp4Box } from '../../media/clips/mp4-boxes.ts'
@@ -58,9 +59,12 @@ async function isWhole(path: string) {
  */
 export async function sweepStagingFolders({ clips, staging, formerStaging }: Folders, startedAt: number) {
   async function sweep(path: string, name: string) {
-    const { mtimeMs } = await stat(path)
+    const { mtimeMs, size } = await stat(path)
     if (isJournal(name) || mtimeMs >= startedAt || path === reserveIn(staging)) return
     if (isWorkFile(name) || isUnfinishedJournal(name)) return rm(path)
+    // On its way to another drive, the last run ended between the copy and the deletion.
+    const copy = join(clips, name)
+    if (isVideoFile(name) && fingerprint(copy)?.size === size && (await isWhole(copy))) return rm(path)
     // Another program may hold the file for long, and the list must not wait for that.
     if (isVideoFile(name) && (await isWhole(path))) return moveFilm(path, freePath(clips, name), { isPatient: false })
     if (startedAt - mtimeMs > HOUR_MS) await rm(path)
@@ -72,19 +76,24 @@ export async function sweepStagingFolders({ clips, staging, formerStaging }: Fol
 
 /**
  * Brings captures of this run into the library whose drive was away when they were made. One that is still being taken
- * in has no entry with its file yet.
+ * in has no entry with its file yet. Answers whether any came.
  */
 export async function bringWaitingCaptures(
   { clips, staging, formerStaging }: Folders,
   { index }: Pick<LibraryCore, 'index'>,
-) {
+): Promise<boolean> {
+  let hasBrought = false
   async function bring(path: string, name: string) {
     const clip = join(clips, name)
-    const isDescribed = isVideoFile(name) && isSamePrint(index.read(clip)?.file, fingerprint(path))
-    if (isDescribed && !existsSync(clip)) await moveFilm(path, clip, { isPatient: false })
+    const isDescribed = isVideoFile(name) && isSamePrint(index.read(path)?.file, fingerprint(path))
+    if (!isDescribed || existsSync(clip)) return
+    await moveFilm(path, clip, { isPatient: false })
+    hasBrought = true
+    await flushFile(clip)
   }
   await eachFile(staging, bring, 1)
   await eachFile(formerStaging, bring, 1)
+  return hasBrought
 }
 
 /** A recording as the recorder names it, with the time at which it was cut. */
