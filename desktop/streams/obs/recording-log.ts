@@ -4,6 +4,8 @@ import type { WrittenRecording } from './broadcast-memory.ts'
 
 /** OBS may wait that long for the stream's next key frame before it begins to write. */
 export const MAX_WRITING_DELAY_MS = 10_000
+/** Encoders hold pictures back, so OBS makes a file up to that long after its first picture was taken. */
+export const MAX_ENCODING_MS = 2000
 
 /** The recording that runs: its files and pauses on the wall clock. */
 export interface RecordingLog {
@@ -20,6 +22,18 @@ export interface RecordingLog {
   nameLastFile(path: string): void
   /** The files as they stand when the recording ends, or is lost sight of. */
   filesUntil(endedMs: number): RecordedFile[]
+}
+
+/** When a file was made, if it is there. */
+const madeMs = (path: string) => statSync(path, { throwIfNoEntry: false })?.birthtimeMs
+
+/** OBS told of the file at `t0Ms`, and may only have made it once the stream had its next key frame. */
+function firstPictureMs({ path, t0Ms }: WrittenRecording['files'][number]) {
+  const delayMs = ((path !== null && madeMs(path)) || t0Ms) - t0Ms
+  // Some drives don't know when a file was made, and tell when it was changed.
+  return delayMs > MAX_ENCODING_MS && delayMs < MAX_WRITING_DELAY_MS
+    ? Math.floor(t0Ms + delayMs - MAX_ENCODING_MS)
+    : t0Ms
 }
 
 export function createRecordingLog(written: WrittenRecording): RecordingLog {
@@ -46,7 +60,7 @@ export function createRecordingLog(written: WrittenRecording): RecordingLog {
     nameLastFile(path) {
       const last = files.at(-1)
       if (!last) return
-      const createdMs = statSync(path, { throwIfNoEntry: false })?.birthtimeMs ?? last.t0Ms
+      const createdMs = madeMs(path) ?? last.t0Ms
       const isAnother =
         last.path === null ? createdMs - last.t0Ms > MAX_WRITING_DELAY_MS : last.path !== path && existsSync(last.path)
       if (isAnother) files.push({ path, t0Ms: createdMs })
@@ -56,7 +70,12 @@ export function createRecordingLog(written: WrittenRecording): RecordingLog {
       files.map((file, index) => {
         const fileEndedMs = files[index + 1]?.t0Ms ?? endedMs
         const paused = pausesWithin(file.t0Ms, fileEndedMs)
-        return { ...file, endedMs: fileEndedMs, ...(paused.length > 0 && { pauses: paused }) }
+        return {
+          ...file,
+          t0Ms: firstPictureMs(file),
+          endedMs: fileEndedMs,
+          ...(paused.length > 0 && { pauses: paused }),
+        }
       }),
   }
 }

@@ -40,7 +40,7 @@ async function waitForStableFile(path: string, signal?: AbortSignal): Promise<Fi
     if (!print?.size || !isSamePrint(print, last)) sameSinceMs = now
     else if (now - sameSinceMs >= STABLE_MS) return print
     if (now - startedMs >= MAX_WAIT_MS)
-      throw new Error(`${path} ${print ? 'was still being written' : 'did not appear'} within ${MAX_WAIT_MS} ms`)
+      throw new Error(`${path} ${print ? 'was still being written after' : 'did not appear within'} ${MAX_WAIT_MS} ms`)
     last = print
     await wait(POLL_MS, undefined, { signal })
   }

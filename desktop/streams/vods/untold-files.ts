@@ -79,9 +79,9 @@ export async function findUntoldFiles(vod: VodRecord, isKnown: (path: string) =>
     const told = segment.durationSec === undefined ? await describeRecording(segment.path) : undefined
     const untilMs = segments[place + 1]?.t0Ms ?? lastEndMs(vod, segment)
     if (!told || untilMs - told.modifiedMs <= SPLIT_GAP_MS) continue
-    const { lastPictureMs } = segment
+    const { lastPictureMs, pauses } = segment
     for (const file of filesAfter(told, await othersBeside(told.path, isKnown), untilMs))
-      untold.push(defined({ ...segmentOf(file), lastPictureMs }))
+      untold.push(defined({ ...segmentOf(file), lastPictureMs, pauses }))
   }
   return untold
 }
