@@ -97,11 +97,15 @@ test('a day later the player begins anew', async () => {
   expect(open('ann').left()).toBeUndefined()
 })
 
-test('an editor that goes because the session has ended leaves its draft', async () => {
+test.each([
+  ['goes because the session has ended', false],
+  ['only goes once its player has signed in again', true],
+])('an editor that %s leaves its draft', async (_when, isAgainHere) => {
   const editor = open('ann')
   await editor.write('Saltmere')
   useAuthenticationStore().clearStore()
   await editor.write('') // as stores are emptied
+  if (isAgainHere) signIn('ann')
   editor.giveUp()
   editor.close()
   expect(open('ann').left()).toEqual(games('Saltmere'))

@@ -56,6 +56,8 @@ export function useBegun<Content extends object>(
       keep() // before the end of the session empties the editor
       if (userId) {
         isPlayerHere = now === userId
+        // An editor that the end of the session has emptied leaves the draft to the next one.
+        if (!read()) place = undefined
         return
       }
       // A guest has signed in, and goes on writing.
