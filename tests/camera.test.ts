@@ -48,17 +48,21 @@ const footage = () => {
 
 /**
  * Where a clip's picture differs from the original without the camera, at half the size: a busy machine can't record
- * more.
+ * more. A picture may stand beside the next one of the original, in which the game has moved on; so the smallest
+ * difference of half a second counts.
  */
 function cameraIn({ filePath }: LibraryClip) {
   const before = join(dirname(filePath), '.originals', basename(filePath))
   const end = ['-sseof', '-2']
   const half = `scale=${SCREEN.width / 2}:${SCREEN.height / 2},format=gray`
   const filter = `[0]${half}[a];[1]${half}[b];[a][b]blend=all_mode=difference,bbox=min_val=40`
-  const pictures = [...end, '-i', filePath, ...end, '-i', before, '-filter_complex', filter, '-frames:v', '1']
+  const pictures = [...end, '-i', filePath, ...end, '-i', before, '-filter_complex', filter, '-t', '0.5']
   const { stderr } = spawnSync(findMediaTool() ?? 'ffmpeg', [...pictures, '-f', 'null', '-'], { encoding: 'utf8' })
-  const [, x, y, width, height] = /x1:(\d+) x2:\d+ y1:(\d+) y2:\d+ w:(\d+) h:(\d+)/.exec(stderr)?.map(Number) ?? []
-  return { x, y, width, height }
+  const places = [...stderr.matchAll(/x1:(\d+) x2:\d+ y1:(\d+) y2:\d+ w:(\d+) h:(\d+)/g)].map((found) => {
+    const [, x = 0, y = 0, width = 0, height = 0] = found.map(Number)
+    return { x, y, width, height }
+  })
+  return places.toSorted((one, other) => one.width * one.height - other.width * other.height)[0]
 }
 
 const about = (pixels: number) => expect.closeTo(pixels, -1) as number
