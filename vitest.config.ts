@@ -62,7 +62,7 @@ export default defineConfig({
           exclude: [browserTests],
           environment: 'happy-dom',
           isolate: false, // 5 to 7 times faster; the setup file cleans up between tests
-          setupFiles: ['client/test/setup.ts'],
+          setupFiles: ['client/test/sent-events.ts', 'client/test/setup.ts'],
         },
       },
       {
@@ -74,6 +74,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: [browserTests],
+          setupFiles: ['client/test/sent-events.ts'],
           sequence: { groupOrder: 1 },
           browser: {
             enabled: true,
