@@ -38,25 +38,32 @@ test.runIf(process.platform !== 'win32')(
 /** An account without any rights. */
 const NOBODY = 65_534
 
-test.runIf(process.getuid?.() === 0)(
-  'a start whose rights do not reach the first one still brings its link',
-  async () => {
-    const folder = newFolder()
-    const first = createSingleInstance(folder, [])
-    await first.claim()
-    const heard = vi.fn<(startArguments: readonly string[]) => void>()
-    first.onSecondStart(heard)
-    chownSync(folder, NOBODY, NOBODY)
-    process.seteuid?.(NOBODY)
-    try {
-      expect(await createSingleInstance(folder, ['--hidden', 'kestova-desktop://clips']).claim()).toBe(false)
-    } finally {
-      process.seteuid?.(0)
-    }
-    expect(heard.mock.calls).toEqual([[['kestova-desktop://clips']]])
-    expect(readdirSync(folder)).toEqual(['instance.sock'])
-  },
-)
+/** Some builds of Node, such as Debian's, refuse it even to root. */
+function mayChangeAccount() {
+  try {
+    process.seteuid?.(0)
+    return process.getuid?.() === 0
+  } catch {
+    return false
+  }
+}
+
+test.runIf(mayChangeAccount())('a start whose rights do not reach the first one still brings its link', async () => {
+  const folder = newFolder()
+  const first = createSingleInstance(folder, [])
+  await first.claim()
+  const heard = vi.fn<(startArguments: readonly string[]) => void>()
+  first.onSecondStart(heard)
+  chownSync(folder, NOBODY, NOBODY)
+  process.seteuid?.(NOBODY)
+  try {
+    expect(await createSingleInstance(folder, ['--hidden', 'kestova-desktop://clips']).claim()).toBe(false)
+  } finally {
+    process.seteuid?.(0)
+  }
+  expect(heard.mock.calls).toEqual([[['kestova-desktop://clips']]])
+  expect(readdirSync(folder)).toEqual(['instance.sock'])
+})
 
 test.runIf(process.platform !== 'win32')('a start that gives up does not take the first one along', async () => {
   const folder = newFolder()
