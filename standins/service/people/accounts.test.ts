@@ -23,6 +23,7 @@ test.each([
   [{ displayName: 'mir\u0435lle' }, 409], // with a Cyrillic letter
   [{ displayName: 'mireIle' }, 409], // with a capital i
   [{ displayName: 'mire\u04CFle' }, 409], // with a Cyrillic letter in the shape of a small L
+  [{ displayName: 'mirel\uA8CEe' }, 409], // with a stroke of another script
   [{ displayName: '\u039CIRELLE' }, 409], // in capitals, with a Greek one
   [{ displayName: '\uFF2Doderator' }, 400], // in full width
   [{ displayName: '\u0410DM1N' }, 409], // with a Cyrillic letter and a digit
