@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
-import { useDraftGuard } from '../../../core/navigation/draft-guard.ts'
+import { useFormDraft } from '../../../core/navigation/form-draft.ts'
 import { isSignedOut } from '../../../core/service/http.ts'
 import { isAnswerLost, retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { useBegun } from '../../../core/session/begun.ts'
@@ -34,7 +34,7 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
   /** The reason why the viewer can't join, as far as it is known. */
   const refusal = () => wayInto(detail.data ?? activity(), true).refusal
   const isWritten = () => !!answers.value?.some(({ answer }) => answer.trim())
-  const guard = useDraftGuard({
+  const guard = useFormDraft({
     isDirty: () => !activity().viewerStatus && !refusal() && isWritten(),
     saving: () => answers.value && work.value,
     forget: () => begun.forget(),
