@@ -14,6 +14,7 @@ import { settings } from '../../shared/bridge/settings.ts'
 import type { facecamAPI } from '../../shared/bridge/small-windows.ts'
 import { windowControls } from '../../shared/bridge/window-controls.ts'
 import { ensureDisplay } from '../../tests/display.ts'
+import { systemTextsIn } from '../texts/system-texts.ts'
 import { createDesktopRuntime } from './desktop-runtime.ts'
 import type { AppWindow, CloseDecider, DesktopRuntime, Display, WindowOptions } from './runtime.ts'
 import { connectX11 } from './windows/x11/x11-connection.ts'
@@ -475,7 +476,11 @@ test('a dialog and a notice can be answered in the window and by a test', async 
   await chooser.getByRole('button', { name: 'Export here' }).click()
   expect(await chosen).toEqual([join(folder, 'Kit')])
 
+  const texts = systemTextsIn('de')
+  runtime.dialogs.speak(() => texts)
   const asked = runtime.dialogs.open({ kind: 'folder' })
+  const german = await openDialog(texts.chooser.folder)
+  expect(await german.locator('html').getAttribute('lang')).toBe('de')
   const [open] = runtime.testControl?.view().dialogs ?? []
   runtime.testControl?.answerDialog(open?.id ?? '', ['/videos'])
   expect(await asked).toEqual(['/videos'])

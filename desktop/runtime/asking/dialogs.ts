@@ -57,6 +57,9 @@ export function createDialogs({ questions, places, parentBounds, onOpened }: Dia
       const [path] = await choose({ kind: 'save', title: texts().chooser.saveAs, startIn, suggestedName, filters })
       return path
     },
-    speak: (chosen) => void (texts = chosen),
+    speak(chosen) {
+      texts = chosen
+      questions.speak(() => chosen().language)
+    },
   }
 }

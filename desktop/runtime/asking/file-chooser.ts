@@ -4,7 +4,6 @@ import { basename, dirname, extname, join, parse, resolve } from 'node:path'
 import { escapeMarkup } from '../../../shared/escape-markup.ts'
 import type { SystemTexts } from '../../texts/system-texts.ts'
 import type { FileFilter } from '../runtime.ts'
-import { pageOf } from './look.ts'
 import type { QuestionOptions } from './questions.ts'
 
 export interface FileChooserOptions {
@@ -152,17 +151,17 @@ export function fileChooserQuestion(options: FileChooserOptions): QuestionOption
     const path = form.get('do') === 'choose' && kind === 'save' ? fileToSave(form) : undefined
     const taken = path && `<input type="hidden" name="replace" value="${escapeMarkup(path)}">`
     const note = taken ? `<bdi>${escapeMarkup(texts.taken.replace('{name}', () => basename(path)))}</bdi>` : undefined
-    return pageOf(
+    return {
       title,
-      `<body><h1>${escapeMarkup(title)}</h1>
+      body: `<body><h1>${escapeMarkup(title)}</h1>
 <form style="display: contents"><button name="do" value="choose" hidden></button>
 <input type="hidden" name="in" value="${escapeMarkup(folder)}">
 <main><nav>${navigation.join('')}</nav><div class="list">${up}${list}</div></main>
 ${taken ?? ''}<p class="path ${taken ? 'taken' : ''}">${note ?? `<bdi>${escapeMarkup(folder)}</bdi>`}</p>
 <div class="buttons"><button class="quiet" name="do" value="cancel" data-cancel>${escapeMarkup(texts.cancel)}</button>
 ${nameFields[kind]}<button class="next" name="do" value="choose">${escapeMarkup(button)}</button></div></form>`,
-      STYLE,
-    )
+      style: STYLE,
+    }
   }
 
   return {

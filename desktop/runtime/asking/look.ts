@@ -53,8 +53,14 @@ export const assets: Readonly<Record<string, { type: string; text: string }>> = 
   'keys.js': { type: 'text/javascript; charset=utf-8', text: KEYS },
 }
 
-export const pageOf = (title: string, body: string, style = '') => `<!doctype html>
-<html lang="en">
+export interface AskingPage {
+  title: string
+  body: string
+  style?: string
+}
+
+export const htmlOf = ({ title, body, style = '' }: AskingPage, language: string) => `<!doctype html>
+<html lang="${language}">
 <meta charset="utf-8">
 <title>${escapeMarkup(title)}</title>
 <link rel="stylesheet" href="/__ask/look.css">

@@ -1,6 +1,5 @@
 import { escapeMarkup } from '../../../shared/escape-markup.ts'
 import type { MessageBox } from '../runtime.ts'
-import { pageOf } from './look.ts'
 import type { QuestionOptions } from './questions.ts'
 
 const WIDTH = 540
@@ -28,12 +27,12 @@ function buttonsOf({ buttons, defaultButton = 0, cancelButton }: MessageBox) {
 }
 
 export function messageBoxQuestion(box: MessageBox): QuestionOptions<number> {
-  const page = pageOf(
-    box.title,
-    `<body><div class="row"><span class="mark ${box.type}"></span><h1>${escapeMarkup(box.message)}</h1></div>
+  const page = {
+    title: box.title,
+    body: `<body><div class="row"><span class="mark ${box.type}"></span><h1>${escapeMarkup(box.message)}</h1></div>
 ${box.detail ? `<p>${escapeMarkup(box.detail)}</p>` : ''}
 <form class="buttons">${buttonsOf(box).join('')}</form>`,
-  )
+  }
   return {
     window: {
       width: WIDTH,

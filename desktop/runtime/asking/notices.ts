@@ -3,7 +3,6 @@ import { findProgram } from '../../processes/find-program.ts'
 import type { Display, Notices, Rectangle } from '../runtime.ts'
 import { runProgram } from '../system/run-program.ts'
 import { mainScreen } from '../windows/places.ts'
-import { pageOf } from './look.ts'
 import type { QuestionOptions, Questions } from './questions.ts'
 
 type Notice = Parameters<Notices['show']>[0]
@@ -43,12 +42,12 @@ span { color: var(--muted); white-space: pre-line; overflow-wrap: anywhere; }
 const heightOf = (body: string) => 52 + Math.ceil(body.length / 50) * 20
 
 function noticeQuestion({ title, body }: Notice, place: Partial<Rectangle>): QuestionOptions<boolean> {
-  const page = pageOf(
+  const page = {
     title,
     // A button, because the browser writes a link's address over so small a window.
-    `<body><form><button name="clicked" value="1"><b>${escapeMarkup(title)}</b><span>${escapeMarkup(body)}</span></button></form>`,
-    STYLE,
-  )
+    body: `<body><form><button name="clicked" value="1"><b>${escapeMarkup(title)}</b><span>${escapeMarkup(body)}</span></button></form>`,
+    style: STYLE,
+  }
   return {
     window: {
       width: WIDTH,

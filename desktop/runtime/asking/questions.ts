@@ -2,13 +2,13 @@ import { randomUUID } from 'node:crypto'
 import { fileURLToPath } from 'node:url'
 import { fileResponse } from '../pages/file-response.ts'
 import type { PageServer, WindowOptions, Windows } from '../runtime.ts'
-import { assets } from './look.ts'
+import { type AskingPage, assets, htmlOf } from './look.ts'
 
 /** Something that one of the runtime's own small windows shows until it is answered. */
 export interface QuestionOptions<Answer> {
   window: Omit<WindowOptions, 'name' | 'path'>
-  /** The page's text. `form` holds what its links and fields have sent since. */
-  render(form: URLSearchParams): string | Promise<string>
+  /** `form` holds what the page's links and fields have sent since. */
+  render(form: URLSearchParams): AskingPage | Promise<AskingPage>
   /** Reads the answer from what the page has sent. Undefined keeps the window open. */
   read(form: URLSearchParams): Answer | undefined
   /** The answer of a window that is closed without one. */
@@ -23,6 +23,8 @@ export interface Question<Answer> {
 
 export interface Questions {
   ask<Answer>(options: QuestionOptions<Answer>): Question<Answer>
+  /** Tells screen readers the language of all questions: English until then. */
+  speak(language: () => string): void
 }
 
 const PREFIX = '/__ask/'
@@ -34,6 +36,7 @@ interface Page {
 
 export function createQuestions(pages: PageServer, windows: Pick<Windows, 'open'>): Questions {
   const open = new Map<string, Page>()
+  let language: (() => string) | undefined
 
   pages.serve(PREFIX, async (request) => {
     const asset = assets[request.path]
@@ -56,7 +59,9 @@ export function createQuestions(pages: PageServer, windows: Pick<Windows, 'open'
         async answer(form) {
           const given = read(form)
           if (given === undefined) {
-            return new Response(await render(form), { headers: { 'content-type': 'text/html; charset=utf-8' } })
+            return new Response(htmlOf(await render(form), language?.() ?? 'en'), {
+              headers: { 'content-type': 'text/html; charset=utf-8' },
+            })
           }
           settle(given)
           return new Response(null, { status: 204 })
@@ -71,5 +76,6 @@ export function createQuestions(pages: PageServer, windows: Pick<Windows, 'open'
       })
       return { answer, settle }
     },
+    speak: (chosen) => void (language = chosen),
   }
 }
