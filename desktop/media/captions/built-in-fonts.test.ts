@@ -8,10 +8,11 @@ import { builtInFonts } from './built-in-fonts.ts'
 
 const [WIDTH, LINE] = [320, 60]
 
-test('the media tool can draw with every built-in font', async () => {
+test('the media tool can draw with every built-in font, also where two need them at once', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'kestova-fonts-'))
-  const fonts = await builtInFonts(folder)
+  const [fonts, others] = await Promise.all([builtInFonts(folder), builtInFonts(folder)])
   expect(fonts).toHaveLength(19)
+  expect(others).toEqual(fonts)
   const texts = fonts.map(
     ({ file }, line) => `drawtext=fontfile=${file}:text=Caption:fontsize=40:fontcolor=white:y=${line * LINE}`,
   )

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { mkdir, readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
+import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { replaceFile } from '../../files/replace-file.ts'
 import { fontFromWoff } from './woff.ts'
 
@@ -38,6 +39,9 @@ const faces: readonly Face[] = [
   ...ofPackage('Roboto', [400, 500, 700]),
 ]
 
+/** Two films that are drawn at once need the same files. */
+const installing = createSharedTasks<void>()
+
 async function install(source: string, file: string) {
   const bytes = await readFile(createRequire(import.meta.url).resolve(source))
   await replaceFile(file, source.endsWith('.woff') ? fontFromWoff(bytes) : bytes)
@@ -53,7 +57,7 @@ export async function builtInFonts(folder: string): Promise<CaptionFont[]> {
     faces.map(async ({ family, weight, fileName, source }) => {
       const file = join(folder, fileName)
       try {
-        if (!existsSync(file)) await install(source, file)
+        if (!existsSync(file)) await installing.share(file, () => install(source, file))
         return [{ family, weight, file }]
       } catch (error) {
         console.warn(`[captions] the font ${fileName} is missing`, error)
