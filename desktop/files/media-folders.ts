@@ -1,4 +1,4 @@
-import { accessSync, constants, statSync } from 'node:fs'
+import { accessSync, closeSync, constants, openSync, readFileSync, statSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { basename, dirname, join, parse, sep } from 'node:path'
 import { pathInside } from './folders.ts'
@@ -49,13 +49,30 @@ export function mediaFolders({
 export const stagingOfEdits = ({ clips, staging, formerStaging }: MediaFolders): string =>
   driveOf(staging) === driveOf(clips) ? staging : formerStaging
 
-/** Tells the drive of a folder that need not be there yet. */
+/**
+ * Tells the drive of a folder that need not be there yet. A drive that Linux shows in two places counts as two, as no
+ * file can be moved from one to the other.
+ */
 function driveOf(folder: string): string {
   const { root } = parse(folder)
   try {
-    return `${root}${statSync(folder).dev}`
+    return [root, statSync(folder).dev, mountOf(folder)].join('|')
   } catch {
     return folder === root ? root : driveOf(dirname(folder))
+  }
+}
+
+/** The number of the place at which Linux shows a folder's drive; nothing on other systems. */
+function mountOf(folder: string): string | undefined {
+  if (process.platform !== 'linux') return undefined
+  let handle: number | undefined
+  try {
+    handle = openSync(folder, 'r')
+    return /^mnt_id:\s*(\d+)/m.exec(readFileSync(`/proc/self/fdinfo/${handle}`, 'utf8'))?.[1]
+  } catch {
+    return undefined // not every container has /proc
+  } finally {
+    if (handle !== undefined) closeSync(handle)
   }
 }
 
