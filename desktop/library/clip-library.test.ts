@@ -336,6 +336,22 @@ test('a captioned version of a muted clip is silent, too, and sounds like the cl
   expect(filesBelow(player.folders.clips)).toHaveLength(3)
 })
 
+test('joined sections of a muted clip are silent, too, and sound like the clip once they are unmuted', async () => {
+  const { id } = await listed(short)
+  await library.trimClip(id, 0.5, 2)
+  await library.setClipMuted(id, true)
+  const heard: string[] = []
+  library.onLibraryChanged(() => heard.push(...library.getClips().flatMap((clip) => (clip.muted ? [] : [clip.title]))))
+
+  const sections = [0, 1].map((startSec) => ({ startSec, endSec: startSec + 0.5 }))
+  expect(await library.trimClipSections(id, sections)).toMatchObject({ savedCopy: true })
+  const { id: joinedId = '', filePath = '' } = library.getClips().find((clip) => clip.id !== id) ?? {}
+  expect([heard, await soundsOf(filePath)]).toEqual([[], 0])
+  await library.setClipMuted(joinedId, false)
+  expect(loudnessOf(filePath, 440)).toBeCloseTo(loudnessOf(short, 440), 1)
+  expect(filesBelow(player.folders.staging)).toEqual(['reserve'])
+})
+
 test('a burned-in camera can be taken out again, and a muted clip stays silent', async () => {
   const { id, filePath } = await listed(short)
   await seeded(filePath)

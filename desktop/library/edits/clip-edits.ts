@@ -57,6 +57,7 @@ export function createClipEdits(
   const audio = createAudioEdits(core, originals, rewrites)
   const renderedClips = createRenderedClips(core, originals)
   const { setClipMuted } = audio
+  const { withSoundOf } = renderedClips
   return {
     ...audio,
     ...renderedClips,
@@ -67,7 +68,7 @@ export function createClipEdits(
     ...createClipWork(core, processing),
     ...createLateTracks(core, originals),
     ...createStyledCopies(core, renderedClips, rewrites, newClips),
-    ...createTrims(core, { originals, rewrites, newClips, vodCuts, filmstrips, setClipMuted }),
+    ...createTrims(core, { originals, rewrites, newClips, vodCuts, filmstrips, setClipMuted, withSoundOf }),
     hideClip: createClipMarks(core).hide,
     deleteClip: createDeleteClip(core, originals, filmstrips),
     revertClip: createRevert(core, originals, rewrites),

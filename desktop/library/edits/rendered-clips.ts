@@ -4,6 +4,7 @@ import { moveFile } from '../../files/move-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import type { CameraFreeTake } from '../../media/camera/camera-free-take.ts'
 import { isAudibleDelta } from '../../media/sound/mic-remix.ts'
+import type { JobControls } from '../../media/tool/run-ffmpeg.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import { returnSound } from './return-sound.ts'
@@ -16,10 +17,14 @@ export interface RenderedClips {
   cameraFreeTake(clipPath: string): CameraFreeTake | undefined
   originalMicGainDelta(clip: Pick<LibraryClip, 'filePath'>): number | undefined
   /**
-   * Writes a silent version of a muted clip once more, with the clip's sound: as the version's original, that brings the
-   * sound back when the player unmutes the version. Nothing when the clip's own file has its sound.
+   * Writes a muted clip's file, or a silent version of it, once more with the clip's sound: as the version's original,
+   * that brings the sound back when the player unmutes the version. Nothing when the clip's own file has its sound.
    */
-  withSoundOf(clip: LibraryClip, silentFile: string): Promise<string | undefined>
+  withSoundOf(
+    clip: LibraryClip,
+    silentFile: string,
+    options?: JobControls & { output?: string },
+  ): Promise<string | undefined>
   /** Makes a clean file the original of a rendered clip; the file moves. `audioStripped`: it alone has the sound. */
   adoptOriginal(clipPath: string, cleanFile: string, audioStripped?: boolean): Promise<boolean>
 }
@@ -48,15 +53,14 @@ export function createRenderedClips(
       const delta = index.read(clip.filePath)?.original?.micGainDelta
       return isAudibleDelta(delta) ? delta : undefined
     },
-    async withSoundOf(clip, silentFile) {
-      const original = originals.of(clip)
+    async withSoundOf(clip, silentFile, { output = workFileOf(silentFile, '.sound'), ...controls } = {}) {
+      const original = isOwn(clip) ? originals.of(clip) : undefined
       if (!original?.record.audioStripped) return undefined
       const ffmpeg = core.ffmpegPath()
       if (!ffmpeg) throw new Error('ffmpeg unavailable')
-      const output = workFileOf(silentFile, '.sound')
       const micMixGain = manifests.read(clip.filePath)?.tracks.micMixGain
       try {
-        await returnSound(ffmpeg, original, { picture: silentFile, output, micMixGain })
+        await returnSound(ffmpeg, original, { picture: silentFile, output, micMixGain }, controls)
         return output
       } catch (error) {
         await rm(output, { force: true })

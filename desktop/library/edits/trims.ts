@@ -1,5 +1,8 @@
 import { existsSync } from 'node:fs'
+import { extname } from 'node:path'
 import type { ClipTrim, LibraryClip, TrimSection } from '../../../shared/records/library.ts'
+import { discardFile } from '../../files/move-file.ts'
+import { workFileOf } from '../../files/video-names.ts'
 import { cutClip, cutSections } from '../../media/clips/clip-jobs.ts'
 import { findStretch } from '../../media/clips/cut-start.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
@@ -22,6 +25,7 @@ import { markersOfOriginal, manifestOfOriginal } from './back-in-original.ts'
 import type { Filmstrips } from './filmstrips.ts'
 import { remakeFromOriginal } from './from-original.ts'
 import type { NewClip, NewClips } from './new-clips.ts'
+import type { RenderedClips } from './rendered-clips.ts'
 import type { VodCuts, VodPiece } from './vod-cuts.ts'
 
 /** Taken as the length of another program's clip if that can't be read. */
@@ -44,6 +48,7 @@ interface Parts {
   vodCuts: VodCuts
   filmstrips: Pick<Filmstrips, 'settle'>
   setClipMuted: AudioEdits['setClipMuted']
+  withSoundOf: RenderedClips['withSoundOf']
 }
 
 const lengthOf = (ranges: readonly TrimSection[]) =>
@@ -103,7 +108,7 @@ export function createTrims(
   parts: Parts,
 ): Trims {
   const { access, clips, index, locks, manifests } = core
-  const { originals, rewrites, newClips, vodCuts, filmstrips, setClipMuted } = parts
+  const { originals, rewrites, newClips, vodCuts, filmstrips, setClipMuted, withSoundOf } = parts
 
   /** Finds what is wrong with a request before any file is touched. */
   async function check(id: string, validate: (clip: LibraryClip, durationSec: number) => TrimSection[] | undefined) {
@@ -170,6 +175,7 @@ export function createTrims(
       title: cut?.title ?? clip.title,
       capturedAt: cut?.capturedAt ?? clip.capturedAt,
       markers: cut && cut.markers.length > 0 ? cut.markers : undefined,
+      muted: clip.muted || undefined, // the new clip has its sound until it is muted below
     }
     const added = await newClips.add(copy, entry, async (path) => cut && vodCuts.describe(path, cut))
     if (!added) return refused('could not save the trimmed copy')
@@ -195,6 +201,24 @@ export function createTrims(
     }
   }
 
+  /** A muted clip's sound may be in its original alone. The new clip needs it for when the player unmutes it. */
+  async function cutWithSound(
+    ffmpeg: string,
+    clip: LibraryClip,
+    ranges: readonly TrimSection[],
+    copy: NewClip,
+    signal: AbortSignal,
+  ) {
+    const output = workFileOf(copy.stem + extname(clip.filePath), '.sound')
+    const sounding = await withSoundOf(clip, clip.filePath, { output, signal })
+    if (!sounding) return cutStretches(ffmpeg, clip, ranges, copy, signal)
+    try {
+      return await cutStretches(ffmpeg, { ...clip, filePath: sounding }, ranges, copy, signal)
+    } finally {
+      await discardFile(sounding)
+    }
+  }
+
   /** The clip's own file stays as it is; the lock only keeps others from rewriting it meanwhile. */
   async function trimToCopy(ffmpeg: string, clip: LibraryClip, ranges: readonly TrimSection[]): Promise<ClipTrim> {
     const trim = locks.run(clip.id, async (signal): Promise<ClipTrim> => {
@@ -205,7 +229,7 @@ export function createTrims(
       await filmstrips.settle(clip.id)
       let cut: readonly TrimSection[]
       try {
-        cut = await cutStretches(ffmpeg, clip, ranges, copy, signal)
+        cut = await cutWithSound(ffmpeg, clip, ranges, copy, signal)
         await checkLength(copy.workFile, cut)
       } catch (error) {
         await newClips.discard(copy)
