@@ -83,8 +83,6 @@ export interface ClipLibrary
   endWorkOn(clipId: string): Promise<void>
   /** The file names of the clips that something is known of, also of those that are gone. */
   knownFileNames(): readonly string[]
-  /** Writes at once what is otherwise written a moment later, such as a text that is being typed. */
-  flush(): Promise<void>
   /** Where screenshots go now. */
   screenshotsFolder(): string
   /** Answers the page server's requests below "/media/". */
@@ -194,7 +192,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     },
     async stop() {
       list.stopWatching()
-      await Promise.all([core.manifests.flush(), core.deleted.forget()])
+      await core.deleted.forget()
     },
     sessionAvailable() {
       changed() // the lists depend on who is signed in
@@ -214,7 +212,6 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     isInUse: (clipId, files) => core.locks.isInUse(clipId) || files.some(watchedFiles.isWatched),
     endWorkOn: core.locks.cancel,
     knownFileNames: core.index.fileNames,
-    flush: () => core.manifests.flush(),
     screenshotsFolder,
     serveMedia: createMediaFiles(core.access, watchedFiles.note),
     transfers: cloud.handlers,

@@ -93,7 +93,7 @@ export function createLibraryPart({ runtime, configuration, settings, texts, tok
     stops: {
       library: library.stop,
       mediaJobs: killAllMediaJobs,
-      manifests: () => library.flush().then(recordsWritten),
+      records: recordsWritten,
     },
     handlers,
   }

@@ -36,7 +36,7 @@ test('one service that fails to stop holds up none of the others, and the platfo
       throw new Error('gone already')
     },
     mediaJobs: end('media jobs'),
-    manifests: endLater('manifests', 50),
+    records: endLater('records', 50),
     platform: endLater('platform'),
   }
   await stopServices(steps)

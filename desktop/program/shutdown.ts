@@ -32,8 +32,8 @@ export type StopSteps = Record<(typeof SERVICES)[number], () => unknown> &
   Record<(typeof PROGRAMS)[number], () => Promise<void> | undefined> & {
     /** Kills the programs that read, cut and render clips. */
     mediaJobs: () => void
-    /** Writes what still waits to be written. */
-    manifests: () => Promise<void>
+    /** Waits until all records are on the disk. */
+    records: () => Promise<void>
     platform: () => Promise<void>
   }
 
@@ -52,7 +52,7 @@ async function attempt(step: () => unknown, complaint: string) {
 /** Ends every service, and waits until no child program holds a file, so that the program can be replaced. */
 export async function stopServices<Steps extends StopSteps>(steps: Steps & NoOtherSteps<Steps>): Promise<void> {
   const farewells = SERVICES.map((name) => attempt(steps[name], `${name} did not stop cleanly`))
-  const released = ([...PROGRAMS, 'mediaJobs', 'manifests'] as const).map((name) =>
+  const released = ([...PROGRAMS, 'mediaJobs', 'records'] as const).map((name) =>
     attempt(steps[name], 'releasing the install dir handles failed'),
   )
   await Promise.all([

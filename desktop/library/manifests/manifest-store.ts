@@ -13,9 +13,6 @@ import { pathWithEnding } from '../../files/name-length.ts'
 import { withCameraTrack } from './cut-manifest.ts'
 import { foreignFields, parseClipManifest } from './parse-manifest.ts'
 
-/** Changes of texts and styles come with every key press. Those within this time are written together. */
-const PATCH_DELAY_MS = 400
-
 /** A patch, or a function that makes one from the present manifest; it returns undefined to change nothing. */
 export type ManifestChange = Patch<ClipManifest> | ((now: ClipManifest) => Patch<ClipManifest> | undefined)
 
@@ -28,10 +25,6 @@ export interface ClipManifests {
   write(clip: string, manifest: ClipManifest): Promise<boolean>
   /** Lays fields over the stored manifest; nothing for a clip without one. */
   patch(clip: string, change: ManifestChange): Promise<ClipManifest | undefined>
-  /** Like `patch`, written a moment later together with what else came. `read` sees it at once. */
-  schedulePatch(clip: string, patch: Patch<ClipManifest>): void
-  /** Writes what waits, of one clip or of all. */
-  flush(clip?: string): Promise<void>
   /** Gives a clip that has none a first manifest; answers the one that counts. */
   seed(clip: string, facts: { capturedAt: string; durationSec: number }): Promise<ClipManifest | undefined>
   copy(from: string, to: string): Promise<ClipManifest | undefined>
@@ -58,7 +51,6 @@ export function createClipManifests({
   const folder = join(userData, 'kestova-manifests')
   const tracks = cameraTracks({ userData, folders })
   const files = new Map<string, JsonFile<StoredManifest>>()
-  const waiting = new Map<string, { clip: string; patch: Patch<ClipManifest>; timer: NodeJS.Timeout }>()
 
   const nameOf = (clip: string) => clipName(folders, clip)
   const mainName = (clip: string) => pathWithEnding(nameOf(clip), '.json')
@@ -99,50 +91,25 @@ export function createClipManifests({
     )
   }
 
-  function read(clip: string) {
-    const stored = main(clip).current
-    const pending = waiting.get(nameOf(clip))
-    return stored && pending ? patched(stored, pending.patch) : stored
-  }
+  const read = (clip: string) => main(clip).current
 
   async function store(clip: string, change: (now: StoredManifest) => ClipManifest) {
     const ok = await main(clip).update((now) => placed({ ...change(now), clipBasename: basename(clip) }))
     return ok ? main(clip).current : undefined
   }
 
-  function takeWaiting(clip: string) {
-    const pending = waiting.get(nameOf(clip))
-    clearTimeout(pending?.timer)
-    waiting.delete(nameOf(clip))
-    return pending?.patch
-  }
-
   const patch = (clip: string, change: ManifestChange) =>
     turns.take(clip, async () => {
       const now = read(clip)
       const latest = now && (typeof change === 'function' ? change(now) : change)
-      if (!latest) return undefined
-      const earlier = takeWaiting(clip)
-      return store(clip, (stored) => patched(stored as ClipManifest, { ...earlier, ...latest }))
+      return latest && store(clip, (stored) => patched(stored as ClipManifest, latest))
     })
-
-  async function flushOne(clip: string) {
-    if (waiting.has(nameOf(clip))) await patch(clip, {})
-  }
 
   return {
     read,
     write: async (clip, manifest) =>
       Boolean(await store(clip, (now) => ({ ...foreignFields(now ?? {}), ...manifest }))),
     patch,
-    schedulePatch(clip, change) {
-      const earlier = takeWaiting(clip)
-      const timer = setTimeout(() => void flushOne(clip), PATCH_DELAY_MS)
-      waiting.set(nameOf(clip), { clip, patch: { ...earlier, ...change }, timer })
-    },
-    async flush(clip) {
-      await Promise.all((clip ? [clip] : [...waiting.values()].map((each) => each.clip)).map(flushOne))
-    },
     async seed(clip, { capturedAt, durationSec }) {
       const stored = read(clip)
       // A manifest that can't be read now isn't replaced: it may be readable later.
@@ -161,7 +128,6 @@ export function createClipManifests({
       return manifest && store(to, () => manifest)
     },
     async move(from, to) {
-      await flushOne(from)
       for (const fileName of [mainName, parkedName]) {
         files.delete(fileName(from))
         files.delete(fileName(to))
@@ -169,7 +135,6 @@ export function createClipManifests({
       }
     },
     async remove(clip) {
-      takeWaiting(clip)
       await Promise.all([drop(mainName(clip)), drop(parkedName(clip))])
     },
     readParked: (clip) => parked(clip).current,

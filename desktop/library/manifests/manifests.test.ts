@@ -112,17 +112,16 @@ test('a new clip shows what the recorder says, else the time before the hotkey',
 const userData = mkdtempSync(join(tmpdir(), 'kestova-manifests-'))
 afterEach(() => rmSync(userData, { recursive: true, force: true }))
 
-test('patches of one moment become one write, and a rewrite keeps foreign fields', async () => {
+test('patches that come together are all kept, and foreign fields with them', async () => {
   const folder = join(userData, 'kestova-manifests')
   const file = join(folder, 'clip.mp4.json')
   mkdirSync(folder, { recursive: true })
   writeFileSync(file, JSON.stringify({ extra: 1, captions: [] }))
   const manifests = createClipManifests({ userData, folders: { clips: '/clips' } })
-  manifests.schedulePatch('/clips/clip.mp4', { captions: [{ startSec: 0, endSec: 1, text: 'typed' }] })
-  manifests.schedulePatch('clip.mp4', { captionStyle: { italic: true } })
-  expect(manifests.read('clip.mp4')).toMatchObject({ captions: [{ text: 'typed' }], captionStyle: { italic: true } })
-  expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ extra: 1, captions: [] })
-  await manifests.flush()
+  await Promise.all([
+    manifests.patch('/clips/clip.mp4', { captions: [{ startSec: 0, endSec: 1, text: 'typed' }] }),
+    manifests.patch('clip.mp4', { captionStyle: { italic: true } }),
+  ])
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
     extra: 1,
     captions: [{ text: 'typed' }],

@@ -182,7 +182,6 @@ export function createClipRewrites(
     const made = await makeFile(output, rewrite, signal)
     if (!('file' in made)) return made
     const micStreamIndex = await findMicStream(filePath, made.file)
-    await manifests.flush(filePath)
     const outcome = await turns.take(filePath, async () => {
       // Another clip may have got this name meanwhile. It must not be replaced.
       if (!index.isCurrent(filePath)) return 'undone'
