@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { newTempFolder } from '../desktop/files/test/temp-folder.ts'
@@ -24,6 +24,9 @@ beforeAll(async () => {
     async prepare(home) {
       const settingsFolder = join(home, '.config')
       program = await startStreamingProgram({ folder: join(home, 'Streams'), settingsFolder, password: 'its own' })
+      const yesterday = new Date(Date.now() - 24 * 3600_000)
+      writeFileSync(join(home, 'Streams', 'yesterday.mkv'), 'video')
+      utimesSync(join(home, 'Streams', 'yesterday.mkv'), yesterday, yesterday)
     },
   })
 })
@@ -48,6 +51,10 @@ async function linkTwitch() {
 test('a stream is recorded automatically, and a part of it can be made into a clip', async () => {
   await kestova.page.evaluate(() => electronAPI.obs?.setSettings({ captureEnabled: true }))
   await until(async () => (await obsStatus())?.state === 'connected' || undefined, 'the streaming program')
+  const found = () => kestova.page.evaluate(async () => (await electronAPI.vod?.foundRecordings())?.[0]?.path)
+  // Each start is followed by a search, too, but only after 20 s.
+  expect(await until(found, 'the recording of yesterday', 10_000)).toMatch(/yesterday\.mkv$/)
+
   program.goLive()
   await until(() => program.isRecording() || undefined, 'the recording')
   await new Promise((streamed) => setTimeout(streamed, 4000))

@@ -115,6 +115,9 @@ export function createStreamsPart(
       ),
     refreshLibrary,
   })
+  source.onStatusChanged(({ state }) => {
+    if (state === 'connected' && found.hasMoved()) void coordinator.scanFolder()
+  })
 
   return {
     onVodExported: vodExported.listen,

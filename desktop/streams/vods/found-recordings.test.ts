@@ -140,6 +140,19 @@ test('other files are offered until the player has chosen, and never while they 
   expect(found.offered().map(({ path }) => path)).toEqual([at('paused.mkv')])
 })
 
+test('once the program names another folder, all that was there before is offered', async () => {
+  const found = open()
+  minutesLater(10)
+  await found.scan()
+  vi.useRealTimers()
+  folder = newTempFolder('found-elsewhere')
+  writeFileSync(at('yesterday.mkv'), 'video')
+  minutesLater(5)
+  expect(found.hasMoved()).toBe(true)
+  expect(await found.scan()).toMatchObject([{ path: at('yesterday.mkv') }])
+  expect(found.hasMoved()).toBe(false)
+})
+
 test('an old recording that is copied into the folder is offered, and keeps its time', async () => {
   const found = open()
   await found.scan()

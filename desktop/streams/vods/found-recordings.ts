@@ -31,6 +31,8 @@ export interface FoundRecordings {
    * there is no folder to look through.
    */
   scan(): Promise<readonly FoundRecording[] | undefined>
+  /** Whether the program has named another folder since the last search. */
+  hasMoved(): boolean
   /** The files that belong to no stream, for the player to choose from. */
   offered(): readonly FoundRecording[]
   importFound(path: string): Promise<VodRecord | undefined>
@@ -75,6 +77,7 @@ export function createFoundRecordings(options: {
 }): FoundRecordings {
   const { index, importer, folder, isOpen, journaled } = options
   const changed = createNews<readonly FoundRecording[]>()
+  let searchedFolder = folder()
 
   /** Leaves out files that turned out to belong to a stream. */
   function offered(recordings = index.offeredRecordings()) {
@@ -136,9 +139,14 @@ export function createFoundRecordings(options: {
 
   return {
     offered: () => offered(),
+    hasMoved: () => folder() !== searchedFolder,
     async scan() {
       const root = folder()
       if (!root || !existsSync(root)) return undefined
+      if (root !== searchedFolder) {
+        searchedFolder = root
+        await index.noteFound(() => ({ lastScanMs: null })) // that was about another folder
+      }
       const { files, known, scannedMs: searchedMs } = await findNew(root)
       let scannedMs = searchedMs
       const streams = await streamsWithoutRecording()
