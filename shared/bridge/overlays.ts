@@ -83,6 +83,7 @@ export type CompositeProblem =
   | 'no-speech'
   | 'no-mic'
   | 'captions-failed'
+  | 'disk-full'
   | 'render-failed'
   | 'not-signed-in'
   /** The clip was cut or replaced since the template was planned. */

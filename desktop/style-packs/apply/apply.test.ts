@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { basename } from 'node:path'
@@ -8,6 +8,7 @@ import type { Transcription } from '../../../shared/bridge/captions.ts'
 import { normalizeFacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ClipManifest, ManifestCaption, ManifestMoment } from '../../../shared/records/clip-manifest.ts'
 import { type RenderJobRequest, renderJobRequestSchema } from '../../../shared/style-packs/render-request.ts'
+import { workFileOf } from '../../files/video-names.ts'
 import type { ClipLibrary } from '../../library/clip-library.ts'
 import { createClipCameras } from '../../library/edits/clip-cameras.ts'
 import { isOwn } from '../../library/library-core.ts'
@@ -276,6 +277,15 @@ test('a second template makes a second clip; one for a clip that was cut since m
   expect(await overlays.composite(clipId)).toEqual({ ok: false, reason: 'clip-changed' })
   expect(await overlays.applyStatus(clipId)).toMatchObject({ expected: null })
   expect(library.getClips()).toHaveLength(3)
+})
+
+test.skipIf(!existsSync('/dev/full'))('a clip for which the disk has no room says so', async () => {
+  await use('format: portrait\n')
+  const { path, clipId } = await captured()
+  const overlays = openOverlays()
+  expect(await overlays.applyStylePack({ clipId, packId: 'mine' })).toMatchObject({ ok: true })
+  symlinkSync('/dev/full', workFileOf(path, '.styled'))
+  expect(await overlays.composite(clipId)).toEqual({ ok: false, reason: 'disk-full' })
 })
 
 test('films are asked for once more when the first answer was lost', async () => {

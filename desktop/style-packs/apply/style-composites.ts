@@ -8,6 +8,7 @@ import { refused } from '../../../shared/refused.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { createQueue } from '../../../shared/turns.ts'
 import { fingerprint, isSamePrint } from '../../files/file-print.ts'
+import { isDiskFull } from '../../files/free-bytes.ts'
 import { createJobFolders } from '../../files/job-folders.ts'
 import { copyBytes } from '../../files/move-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
@@ -176,7 +177,7 @@ export function createStyleComposites(options: StyleCompositesOptions): StyleCom
     } catch (error) {
       if (signal.aborted) return refused('no-clip')
       console.warn('[overlays] the overlay composite failed', error)
-      return refused('render-failed')
+      return refused(isDiskFull(error) ? 'disk-full' : 'render-failed')
     } finally {
       await rm(folder, { recursive: true, force: true }).catch(() => {}) // the next start takes it
     }
