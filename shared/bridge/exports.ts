@@ -1,3 +1,4 @@
+import type { TrimSection } from '../records/library.ts'
 import type { Refused } from '../refused.ts'
 import { event, request } from './define.ts'
 
@@ -27,9 +28,11 @@ export interface ClipsExportRequest {
   moments: MomentChoice
   /** Moments that the page knows and the recording's own record does not. */
   extraMoments?: readonly ExportSourceMoment[]
+  /** Stretches that are exported from start to end, instead of only some seconds around the moments in them. */
+  cuts?: readonly TrimSection[]
 }
 
-export interface HandoffRequest extends Omit<ClipsExportRequest, 'target'> {
+export interface HandoffRequest extends Omit<ClipsExportRequest, 'target' | 'cuts'> {
   target: HandoffTarget
   /** False writes the file without starting the editor. */
   launch?: boolean

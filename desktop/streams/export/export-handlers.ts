@@ -87,7 +87,7 @@ export function createExportHandlers(options: {
     async clips(request) {
       const { data: wanted } = clipsRequest.safeParse(request)
       if (!wanted) return refused('bad-request')
-      const { clipId, target, moments } = wanted
+      const { clipId, target, moments, cuts } = wanted
       const vod = library.vodFor(clipId)
       if (!vod) return refused('no-clip')
       const source = vodExportSource(vod, library.findClip(clipId), wanted)
@@ -97,6 +97,7 @@ export function createExportHandlers(options: {
           clipId,
           target,
           moments,
+          cuts,
           ffmpegPath: ffmpegPath(),
           readClip: library.readClip,
           signal,

@@ -47,6 +47,7 @@ export const clipsRequest = z.object({
   target: z.enum(CLIP_EXPORT_TARGETS),
   moments: momentChoice,
   extraMoments,
+  cuts: z.array(z.object({ startSec: z.number(), endSec: z.number() })).default([]),
 })
 
 export const handoffRequest = clipsRequest.extend({

@@ -149,6 +149,55 @@ test('kills at 100, 110 and 130 s become two clips, and one where the session ex
   expect(subclip?.moments.map(({ atSec }) => Math.round(atSec))).toEqual([12, 22, 42])
 })
 
+test.each([
+  [
+    'and a moment in none',
+    [150],
+    [70, 130],
+    '10-40 60-100',
+    ['30 s: Cut at 0', '40 s: Kill at 10', '18 s: Kill at 12'],
+  ],
+  [
+    'that touch or overlap',
+    [150],
+    [20.3, 95],
+    '4-52.4 52.4-60 80-100 90-110',
+    ['56 s: Kill at 16, Cut at 48', '30 s: Kill at 15'],
+  ],
+  ['that run through several files', [10, 10, 10], [12], '4.5-27', ['6 s: #1 at 0', '10 s: Kill at 2', '7 s: #3 at 0']],
+])('cuts %s are exported from their start to their end', async (_, seconds, killsAt, spans, wanted) => {
+  addStream(killsAt, seconds)
+  const cuts = spans.split(' ').map((span) => {
+    const [startSec = 0, endSec = 0] = span.split('-').map(Number)
+    return { startSec, endSec }
+  })
+  // Of a cut without moments, the page sends its start as one.
+  const extraMoments = cuts
+    .filter(({ startSec, endSec }) => !killsAt.some((sec) => sec >= startSec && sec < endSec))
+    .map(({ startSec: offsetSec }) => ({
+      id: `${offsetSec}`,
+      offsetSec,
+      category: 'custom',
+      source: 'pin' as const,
+      label: 'Cut',
+    }))
+  await exports.clips({ clipId: 'clip-vod-vod-one', target: 'capcut', moments: 'all', extraMoments, cuts })
+
+  const clipsFolder = join(folder, 'Stream 1 clips')
+  const names = readdirSync(clipsFolder)
+    .filter((name) => name.endsWith('.mp4'))
+    .toSorted()
+  const made = names.map(async (name) => {
+    const lengthSec = await readMp4Duration(join(clipsFolder, name))
+    const subtitles = readFileSync(join(clipsFolder, name.replace('.mp4', '.capcut.srt')), 'utf8')
+    const markers = [...subtitles.matchAll(/(\d\d),\d+ -->.*\r\n(?:Pinned — )?(\S+)/g)].map(
+      ([, sec, what]) => `${what} at ${Number(sec)}`,
+    )
+    return `${Math.round(lengthSec ?? 0)} s: ${markers.join(', ')}`
+  })
+  expect(await Promise.all(made)).toEqual(wanted)
+})
+
 test('a clip of 29.97 frames a second is handed over whole, under an address that opens it', async () => {
   const path = join(folder, "it's 50% ü.mp4")
   copyFileSync(join(samples, 'short.mp4'), path)

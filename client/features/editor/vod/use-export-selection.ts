@@ -2,6 +2,7 @@ import { computed, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { defined } from '../../../../shared/defined.ts'
 import type { ExportSourceMoment } from '../../../../shared/bridge/exports.ts'
+import type { TrimSection } from '../../../../shared/records/library.ts'
 import type { VodRecord } from '../../../../shared/records/vod.ts'
 import type { CutSection } from './cut-sections.ts'
 import { momentsInRange, type StreamMoment } from './stream-moments.ts'
@@ -54,9 +55,17 @@ export function useExportSelection({ record, moments, sections }: SelectionOptio
     )
   })
 
+  /** Sections of which everything is selected. They are exported from their start to their end. */
+  const cuts = computed(() =>
+    sections()
+      .filter((_, index) => held.value[index]?.every(({ id }) => selected.value.has(id)))
+      .map(({ startSec, endSec }): TrimSection => ({ startSec, endSec })),
+  )
+
   return {
     selected,
     extraMoments,
+    cuts,
     areCutsSelected: computed(() => cutIds.value.length > 0 && cutIds.value.every((id) => selected.value.has(id))),
     toggle: (id: string) => select([id], !selected.value.has(id)),
     deselect: (id: string) => select([id], false),

@@ -103,16 +103,26 @@ test('a marker gets the next free name, and there can be at most two hundred', a
   expect(full.vod.setPins).not.toHaveBeenCalled()
 })
 
-test('a section without moments can be exported, until it is removed', async () => {
-  const moments = [{ externalId: 'kill', atMs: 0, offsetMs: 5000, category: 'kill', source: 'gep' as const }]
+test('sections are exported as long as all that is in them is selected', async () => {
+  const moments = ['kill', 'ace'].map((category) => ({
+    externalId: category,
+    atMs: 0,
+    offsetMs: 5000,
+    category,
+    source: 'gep' as const,
+  }))
   const { editor } = await openEditor({ moments })
   editor.setSections([section(0, 11), section(100, 160)])
   editor.selection.selectCuts(true)
-  expect([...editor.selection.selected]).toEqual(['kill', 'cut-100'])
+  expect([...editor.selection.selected]).toEqual(['kill', 'ace', 'cut-100'])
   expect(editor.selection.extraMoments).toMatchObject([{ id: 'cut-100', offsetSec: 100, label: 'Clip 2' }])
+  expect(editor.selection.cuts).toEqual([section(0, 11), section(100, 160)])
+  editor.selection.toggle('ace')
+  expect(editor.selection.cuts).toEqual([section(100, 160)])
   editor.setSections([section(0, 11)])
   await flushPromises()
   expect([...editor.selection.selected]).toEqual(['kill'])
+  expect(editor.selection.cuts).toEqual([])
 })
 
 test("cutting around all moments of a long stream stops when it can't store more sections", async () => {
