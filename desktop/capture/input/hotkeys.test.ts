@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { EventMember } from '../../../shared/bridge/define.ts'
+import type { HotkeyAction } from '../../../shared/bridge/hotkeys.ts'
 import type { PadBinding } from '../../../shared/pad-binding.ts'
 import { createKeyHook, type KeyHook } from '../../platform/key-hook.ts'
 import type { SidecarProgram } from '../../platform/sidecar-process.ts'
@@ -10,7 +11,7 @@ import { nodeCommand } from '../../processes/node-command.ts'
 import { startTestDesktop } from '../../platform/test/test-desktop.ts'
 import { systemTextsIn } from '../../texts/system-texts.ts'
 import { createHotkeyHandlers } from './hotkey-handlers.ts'
-import { createHotkeys, type HotkeySettings } from './hotkeys.ts'
+import { createHotkeys, type HotkeyInput, type HotkeySettings } from './hotkeys.ts'
 import { createInputReader, type InputReader } from './input-reader.ts'
 
 const [ENTER, F6, F7, F8, CTRL_RIGHT] = [28, 64, 65, 66, 3613]
@@ -21,7 +22,7 @@ const virtualPad = { path: 'virtual', found: true, ...nodeCommand(join(import.me
 let stored: ReturnType<HotkeySettings['read']>
 let sent: [channel: string, payload: unknown][]
 let isDiskFull: boolean
-let used: unknown[]
+let used: [action: HotkeyAction, input: HotkeyInput][]
 let reported: unknown[]
 let reader: InputReader
 
@@ -39,7 +40,7 @@ function fakeHook() {
     },
   } as KeyHook
   const press = (keycode: number, modifiers = {}) => listeners['keydown']?.({ keycode, ...noModifiers, ...modifiers })
-  const click = (button: number) => listeners['mousedown']?.({ button, ...noModifiers })
+  const click = (button: number, modifiers = {}) => listeners['mousedown']?.({ button, ...noModifiers, ...modifiers })
   const end = () => listeners['lost']?.({})
   return { hook, press, click, end, hearsMouse: () => hearsMouse }
 }
@@ -141,6 +142,22 @@ test('a new key is recorded without firing anything, and bound only where nothin
     ['clip', { input: 'keyboard' }],
     ['capture', { input: 'mouse' }],
   ])
+})
+
+test('in a game, whoever runs or crouches still captures, unless the whole combination is another hotkey', () => {
+  stored = { captureKeycode: F7, captureModifiers: 1, quickSnipMouseButton: 4 }
+  const { hook, press, click } = fakeHook()
+  const { hotkeys } = createService(hook)
+  const use = () => {
+    for (const modifier of ['shiftKey', 'altKey', 'ctrlKey', 'metaKey']) press(F7, { [modifier]: true })
+    click(4, { shiftKey: true })
+    return used.splice(0).map(([action]) => action)
+  }
+  expect(use()).toEqual(['capture'])
+  hotkeys.setInGame(true)
+  expect(use()).toEqual(['clip', 'clip', 'capture', 'quickSnip'])
+  hotkeys.setInGame(false)
+  expect(use()).toEqual(['capture'])
 })
 
 test('a hotkey that cannot be stored stays as it was', async () => {

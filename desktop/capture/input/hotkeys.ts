@@ -79,7 +79,10 @@ export function createHotkeys({
       slot.end()
       pads.stop()
     },
-    setInGame: pads.setInGame,
+    setInGame(inGame) {
+      keys.setInGame(inGame)
+      pads.setInGame(inGame)
+    },
     cancelRecording: slot.end,
     cancelPadRecording() {
       if (slot.isRecording('pad')) slot.end()

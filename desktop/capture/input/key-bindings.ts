@@ -13,11 +13,12 @@ export interface KeyBinding {
 }
 export type KeyBindings = Record<HotkeyAction, KeyBinding>
 
+const WIN = 8
 const MODIFIERS = [
   ['Ctrl', 1],
   ['Alt', 2],
   ['Shift', 4],
-  ['Win', 8],
+  ['Win', WIN],
 ] as const
 const ALL_MODIFIERS = 15
 const MOST_KEYCODES = 65_535
@@ -59,6 +60,9 @@ export function isSameBinding(one: KeyBinding, other: KeyBinding): boolean {
   if (one.mouseButton !== undefined || other.mouseButton !== undefined) return one.mouseButton === other.mouseButton
   return one.keycode === other.keycode
 }
+
+/** The same press without the keys that players hold to run, crouch or walk. */
+export const withoutGameKeys = (press: KeyBinding): KeyBinding => ({ ...press, modifiers: press.modifiers & WIN })
 
 type Texts = SystemTexts['hotkeys']
 const warn = (text: string, key: string) => text.replace('{key}', () => key)

@@ -13,6 +13,7 @@ import {
   loadKeyBindings,
   modifiersOf,
   storedKeysOf,
+  withoutGameKeys,
   type KeyBinding,
   type StoredKeys,
 } from './key-bindings.ts'
@@ -37,6 +38,8 @@ export interface KeyHotkeys {
   bind(action: HotkeyAction, binding: KeyBinding): Promise<void>
   /** Waits for the next press of a key or button and judges it; no hotkey changes by that alone. */
   record(action: HotkeyAction, onRecorded: (press: CapturedKeys) => void, onTimeout: () => void): void
+  /** In a game, hotkeys also count while Shift, Ctrl or Alt is held; elsewhere such a press means something else. */
+  setInGame(inGame: boolean): void
 }
 
 export function createKeyHotkeys({
@@ -64,6 +67,7 @@ export function createKeyHotkeys({
   let recordedSinceMs = -Infinity
   let active = false
   let wanted = false
+  let inGame = false
   let startedAt = 0
   let restart: NodeJS.Timeout | undefined
   const budget = createRestartBudget()
@@ -76,6 +80,8 @@ export function createKeyHotkeys({
       : checkMouseHotkey(hotkeys, { ...keys, mouseButton }, others)
   }
 
+  const actionOf = (press: KeyBinding) => HOTKEY_ACTIONS.find((each) => isSameBinding(bindings[each], press))
+
   function take(press: KeyBinding, input: 'keyboard' | 'mouse') {
     if (slot.isRecording('keys')) {
       const answer = recorded
@@ -83,7 +89,7 @@ export function createKeyHotkeys({
       answer?.(press)
       return
     }
-    const action = HOTKEY_ACTIONS.find((each) => isSameBinding(bindings[each], press))
+    const action = actionOf(press) ?? (inGame ? actionOf(withoutGameKeys(press)) : undefined)
     if (action) fire(action, input)
   }
 
@@ -157,6 +163,9 @@ export function createKeyHotkeys({
       followMouse()
       recorded = (press) => onRecorded(judge(action, press))
       recordedSinceMs = performance.now()
+    },
+    setInGame(entered) {
+      inGame = entered
     },
   }
 }
