@@ -23,6 +23,14 @@ export interface NoticesOptions {
   onShown(notice: ShownNotice): void
 }
 
+/** A notice in a window of our own. */
+interface OwnNotice extends Pick<Notice, 'title' | 'body'> {
+  /** How far it reaches up from the lower edge of the screen. */
+  readonly top: number
+  /** Another notice that says the same takes its place. */
+  renew(notice: Notice): void
+}
+
 const WIDTH = 360
 const MARGIN = 16
 const SHOWN_MS = 6000
@@ -68,7 +76,7 @@ function noticeQuestion({ title, body }: Notice, place: Partial<Rectangle>): Que
 /** The desktop's own notices where it has them, else small windows that stack up in the screen's lower right corner. */
 export function createNotices({ questions, displays, iconPath, ownOnly, onShown }: NoticesOptions): Notices {
   const notifySend = !ownOnly && process.env['DBUS_SESSION_BUS_ADDRESS'] && findProgram('notify-send')
-  const shown = new Set<{ height: number }>()
+  const shown: OwnNotice[] = []
 
   async function showWithSystem(program: string, { title, body, onClick }: Notice) {
     const options = [
@@ -83,21 +91,32 @@ export function createNotices({ questions, displays, iconPath, ownOnly, onShown 
   }
 
   async function showOwn(notice: Notice) {
-    const place = { height: heightOf(notice.body) }
-    const below = [...shown].reduce((sum, { height }) => sum + height + MARGIN, MARGIN)
-    shown.add(place)
     const area = mainScreen(await displays())?.workArea
-    const corner = area && {
-      x: area.x + area.width - WIDTH - MARGIN,
-      y: area.y + area.height - below - place.height,
-    }
+    const { title, body } = notice
+    const same = shown.find((own) => own.title === title && own.body === body)
+    if (same) return same.renew(notice)
+
+    const top = Math.max(0, ...shown.map((own) => own.top)) + MARGIN + heightOf(body)
+    const corner = area && { x: area.x + area.width - WIDTH - MARGIN, y: area.y + area.height - top }
     const question = questions.ask(noticeQuestion(notice, corner ?? {}))
     const timer = setTimeout(() => question.settle(false), SHOWN_MS)
-    onShown({ title: notice.title, body: notice.body, click: () => question.settle(true) })
+    let newest = notice
+    const own: OwnNotice = {
+      title,
+      body,
+      top,
+      renew(next) {
+        newest = next
+        timer.refresh()
+        onShown({ title, body, click: () => question.settle(true) })
+      },
+    }
+    shown.push(own)
+    own.renew(notice)
     const isClicked = await question.answer
     clearTimeout(timer)
-    shown.delete(place)
-    if (isClicked) notice.onClick?.()
+    shown.splice(shown.indexOf(own), 1)
+    if (isClicked) newest.onClick?.()
   }
 
   return {
