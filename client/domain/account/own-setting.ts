@@ -5,8 +5,8 @@ import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 
 interface Words {
-  /** Keys of the texts that say how it went. */
-  readonly saved: string
+  /** Keys of the texts that say how it went. Without `saved`, the control alone shows a success. */
+  readonly saved?: string
   readonly failed: string
 }
 
@@ -32,7 +32,7 @@ export function useOwnSetting<Name extends keyof PlayerSettings>(
     wanted.value = choice
     try {
       await session.updateCurrentUser({ [name]: next })
-      toast.showSuccess(t(saved))
+      if (saved) toast.showSuccess(t(saved))
       return true
     } catch {
       toast.showError(t(failed))

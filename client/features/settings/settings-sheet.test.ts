@@ -56,6 +56,16 @@ test('cloud settings belong to the account, even if another player signs in whil
   expect(stored).toEqual({ ada: { ...NOTHING, autoDeleteLocal: true }, bo: { ...NOTHING, autoImport: true } })
 })
 
+test('the switch for clips from friends moves at once, and back if the service refuses', async () => {
+  fakeService({ 'PATCH /api/users/ada': 500 })
+  signIn('ada')
+  const { autoDownload } = inSetup(useCloudSettings)
+  const change = autoDownload.change(true)
+  expect(autoDownload.value).toBe(true)
+  await change
+  expect(autoDownload.value).toBe(false)
+})
+
 test('the settings open at the requested section if it exists, and stay there', async () => {
   fakeBridge()
   signIn('ada')

@@ -33,7 +33,7 @@ export function useCloudSettings({ cloud, cloudChoices, captureCount, sweep }: C
 
   const current = computed<CloudSettings>(() => ({
     ...choices.value,
-    autoDownload: autoDownload.isOn.value,
+    autoDownload: autoDownload.value,
   }))
 
   function close() {
@@ -76,7 +76,7 @@ export function useCloudSettings({ cloud, cloudChoices, captureCount, sweep }: C
     if (!userId) return close()
     isSaving.value = true
     const isSaved = await saveChoices(userId, wanted)
-    if (isSaved && wantsDownloads !== autoDownload.isOn.value) await autoDownload.save(wantsDownloads)
+    if (isSaved) await autoDownload.change(wantsDownloads)
     isSaving.value = false
     if (userId !== cloud.userId.value) return
     if (!isSaved) return toast.showError()

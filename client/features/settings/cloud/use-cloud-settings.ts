@@ -32,6 +32,9 @@ export function useCloudSettings() {
     autoDeleteLocal: choice('autoDeleteLocal'),
     screenshotAutoImport: choice('screenshotAutoImport'),
     screenshotAutoDeleteLocal: choice('screenshotAutoDeleteLocal'),
-    autoDownload: reactive({ value: download.isOn, change: (wanted: boolean) => alone(() => download.save(wanted)) }),
+    autoDownload: reactive({
+      value: toRef(() => download.value),
+      change: (wanted: boolean) => alone(() => download.change(wanted)),
+    }),
   }
 }
