@@ -320,6 +320,18 @@ test('a cloud library that could not be loaded is not shown as empty, and is loa
   expect([page.cloud.hasFailed.value, page.cloud.isLoaded.value]).toEqual([false, true])
 })
 
+test('no tab is said to be empty until the cloud has answered', async () => {
+  stored.clips = [clipWith()]
+  stored.libraries = { ada: [cloudClip('picture', { mediaKind: 'IMAGE' })] }
+  const { page } = await openPage()
+  const counts = () => (['snips', 'clips', 'renders'] as const).map(page.view.countOf)
+  expect(counts()).toEqual([0, 1, 0])
+  signIn('ada')
+  expect(counts()).toEqual([undefined, 1, undefined])
+  await flushPromises()
+  expect(counts()).toEqual([1, 1, 0])
+})
+
 test('whoever returns to a large cloud library has it read whole only if it was changed elsewhere', async () => {
   const [first, second] = [0, 1].map((page) => `GET /api/cloud-clips?page=${page}&size=100`)
   const clips = Array.from({ length: 101 }, (_, index) => cloudClip(`clip-${index}`))

@@ -67,9 +67,12 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
     return true
   }
   const tabs = computed(() => allowed.value.filter((each) => each === tab.value || isWanted(each)))
+  /** Unknown for a tab that may only look empty, because what is in the cloud isn't listed yet. */
   function countOf(each: MediaTab) {
     if (each === 'styles') return templateCount()
-    return each === 'more' ? undefined : listed.value[each].length
+    if (each === 'more') return undefined
+    const lacksCloud = cloud.userId.value !== undefined && !cloud.isPlaced.value
+    return listed.value[each].length || (lacksCloud ? undefined : 0)
   }
 
   /** Until the player has chosen a tab, the page opens one that isn't empty. */
