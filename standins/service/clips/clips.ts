@@ -7,6 +7,9 @@ import { isPhonePhoto } from './for-others.ts'
 import type { CloudClip } from './records.ts'
 import { sampleClips } from './samples.ts'
 
+/** What the notes on all clips of a player, their manifests, may take together. */
+const MOST_NOTES_LETTERS = 100_000_000
+
 export type Clips = ReturnType<typeof createClips>
 
 interface ClipsOptions {
@@ -40,6 +43,15 @@ export function createClips({ store, files, contentReports }: ClipsOptions) {
     if (!clip || isTakenDown(clip)) throw notFound('clip')
     if (clip.ownerId !== player.userId) throw forbidden('This clip is not yours')
     return clip
+  }
+
+  /** Leaves the notes on a clip out if those on the player's other clips leave no room for them. */
+  function withRoom<Noted extends Partial<CloudClip>>({ ownerId, cloudClipId }: CloudClip, noted: Noted): Noted {
+    const { manifest } = noted
+    if (!manifest) return noted
+    const others = clips.filter((each) => each.ownerId === ownerId && each.cloudClipId !== cloudClipId)
+    const letters = others.reduce((sum, each) => sum + (each.manifest?.length ?? 0), manifest.length)
+    return letters > MOST_NOTES_LETTERS ? { ...noted, manifest: undefined } : noted
   }
 
   return {
@@ -76,10 +88,10 @@ export function createClips({ store, files, contentReports }: ClipsOptions) {
 
     madeFrom: (player: Player, uploadId: string) =>
       clips.find((clip) => clip.uploadId === uploadId && clip.ownerId === player.userId),
-    add: (clip: CloudClip) => clips.put(clip),
+    add: (clip: CloudClip) => clips.put(withRoom(clip, clip)),
     /** If the clip has been deleted meanwhile, it isn't stored again. */
     change: (clip: CloudClip, fields: Partial<CloudClip>) =>
-      clips.change(clip.cloudClipId, fields) ?? { ...clip, ...fields },
+      clips.change(clip.cloudClipId, withRoom(clip, fields)) ?? { ...clip, ...fields },
     remove({ cloudClipId }: CloudClip) {
       clips.remove((each) => each.cloudClipId === cloudClipId)
     },

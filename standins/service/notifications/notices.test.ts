@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { PIXEL } from '../media/pixel.ts'
 import { samplePostId } from '../posts/sample-ids.ts'
@@ -212,4 +214,13 @@ test('a mention still means the same player after another has taken the name', a
   await rename(sefa, 'Sefa')
   await rename(tamsin, 'Tamsin')
   expect(await mentioned()).toEqual([['player-tamsin'], ['player-tamsin']])
+})
+
+test('the newest twenty devices of a player are kept', async () => {
+  const phones = Array.from({ length: 20 }, (_, index) => `phone-${index + 1}`)
+  for (const token of [...phones, 'phone-1', 'phone-21'])
+    await ask('POST /api/notifications/devices', players.mirelle, { token, platform: 'IOS' })
+  const file = join(service.dataFolder, 'devices.json')
+  const kept = [...phones.slice(2), 'phone-1', 'phone-21'].map((token) => expect.objectContaining({ token }))
+  await expect.poll(() => JSON.parse(readFileSync(file, 'utf8'))).toEqual(kept)
 })

@@ -6,6 +6,9 @@ import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import type { Device } from './records.ts'
 
+/** Of one player. Earlier ones are forgotten. */
+const MOST_DEVICES = 20
+
 const preferenceChange = z.object({
   updates: z.array(
     z.object({
@@ -70,7 +73,13 @@ export function notificationRoutes({ store, notifications, preferences, events }
     route(
       'POST /api/notifications/devices',
       { access: 'player', body: z.object({ token: z.string().min(1).max(500), platform: z.enum(['IOS', 'ANDROID']) }) },
-      ({ player, body }) => void devices.put({ ...body, userId: player.userId }),
+      ({ player, body }) => {
+        devices.remove(({ token }) => token === body.token) // so that it is the newest again
+        devices.put({ ...body, userId: player.userId })
+        const own = devices.filter(({ userId }) => userId === player.userId)
+        const forgotten = new Set(own.slice(0, -MOST_DEVICES))
+        devices.remove((each) => forgotten.has(each))
+      },
     ),
     route(
       'POST /api/notifications/devices/unregister',

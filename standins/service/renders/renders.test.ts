@@ -135,6 +135,23 @@ test("only its player can see a job, and videos can't last for hours or show who
   expect((await callAs(service.url, 'POST /api/render-jobs', player, book)).status).toBe(400)
 })
 
+test('only so many long texts wait to be drawn', async () => {
+  const writer = await signInAs(service.url, 'email|player-tamsin')
+  const { overlays, ...rest } = requestOf(1)
+  const [overlay] = overlays
+  const title = overlay!.elements.find(({ type }) => type === 'text')
+  const long = { ...title, text: { content: 'x'.repeat(8000) } }
+  const ask = (count: number) => {
+    const films = Array.from({ length: count }, (_, fromSec) =>
+      Array.from({ length: 24 }, () => ({ ...long, fromSec })),
+    )
+    const request = { ...rest, overlays: films.map((elements) => ({ ...overlay, elements })) }
+    return callAs(service.url, 'POST /api/render-jobs', writer, request)
+  }
+  expect((await ask(9)).status).toBe(200)
+  expect((await ask(5)).status).toBe(429)
+})
+
 test("an assistant's order is planned by the player's computer, started, and taken over once", async () => {
   const order = { player: 'mirelle', clipIds: ['clip-1'], packId: 'kills' }
   const { quoteId } = await read<{ quoteId: string }>(

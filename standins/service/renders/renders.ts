@@ -37,6 +37,7 @@ const DAY_MS = 24 * 3_600_000
 const FILM_DAYS = 7
 /** Of one player. They are stored with all their texts. */
 const MOST_QUEUED = 500
+const MOST_QUEUED_LETTERS = 2_000_000
 const BROWSER_IDLE_MS = 30_000
 /** Each drawing has its own browser. */
 const DRAWN_AT_ONCE = 3
@@ -81,8 +82,6 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
   async function enqueue(player: Player, { clipBasename, overlays }: RenderJobRequest): Promise<RenderJob[]> {
     if (overlays.some(({ frame }) => frame.durationInFrames > (SCENE_MAX_SEC + 1) * frame.fps))
       throw new Refusal(400, 'TOO_LONG', `An overlay takes ${SCENE_MAX_SEC} seconds at most`)
-    if (jobs.filter(({ ownerId, status }) => ownerId === player.userId && status === 'QUEUED').length > MOST_QUEUED)
-      throw new Refusal(429, 'TOO_MANY_REQUESTS', 'Too many overlays are waiting, try again later')
     await forgetOld()
     const requested: RenderJob[] = []
     for (const { overlayIndex, startSec, frame, elements } of overlays) {
@@ -101,9 +100,18 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
         createdAt: new Date(now()).toISOString(),
       })
     }
+    refuseTooMany(player, requested)
     for (const job of requested) jobs.put(job)
     finishQueued(requested)
     return requested
+  }
+
+  /** Call this without a pause before they are stored, as others may arrive in it. */
+  function refuseTooMany({ userId }: Player, requested: readonly RenderJob[]) {
+    const own = jobs.filter(({ ownerId }) => ownerId === userId)
+    const waiting = [...own, ...requested].filter(({ status }) => status === 'QUEUED')
+    if (waiting.length > MOST_QUEUED || JSON.stringify(waiting).length > MOST_QUEUED_LETTERS)
+      throw new Refusal(429, 'TOO_MANY_REQUESTS', 'Too many overlays are waiting, try again later')
   }
 
   /** Lets the renders of one player run one after another. */

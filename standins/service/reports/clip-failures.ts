@@ -33,10 +33,17 @@ const clipFailure = z.looseObject({
 })
 export type ClipFailure = z.infer<typeof clipFailure>
 
-export const sentClipFailures = z.object({
-  note: z.string().max(2000).optional(),
-  reports: z.array(clipFailure).min(1).max(8),
-})
+/** Of one player. Earlier ones are forgotten. */
+const MOST_REPORTS = 20
+/** Eight failures with a hundred lines of the log each take half of this. */
+const MOST_LETTERS = 1_000_000
+
+export const sentClipFailures = z
+  .object({
+    note: z.string().max(2000).optional(),
+    reports: z.array(clipFailure).min(1).max(8),
+  })
+  .refine((sent) => JSON.stringify(sent).length <= MOST_LETTERS, 'The report is too long')
 
 export interface ClipFailureReport {
   reportId: string
@@ -59,7 +66,7 @@ export function createClipFailures({ store, now }: { store: Store; now: () => nu
   }
 
   return {
-    file: ({ userId }: Player, { note, reports: events }: z.infer<typeof sentClipFailures>) =>
+    file({ userId }: Player, { note, reports: events }: z.infer<typeof sentClipFailures>) {
       reports.put({
         reportId: randomUUID(),
         userId,
@@ -67,7 +74,10 @@ export function createClipFailures({ store, now }: { store: Store; now: () => nu
         status: 'NEW',
         note,
         events,
-      }),
+      })
+      const forgotten = new Set(reports.filter((each) => each.userId === userId).slice(0, -MOST_REPORTS))
+      reports.remove((each) => forgotten.has(each))
+    },
     find,
     /** Newest first. */
     list: (status: string | null, reason: string | null) =>

@@ -81,7 +81,7 @@ export function streamRoutes({ store }: Service): Route[] {
   }
 
   return [
-    route('POST /api/stream-sessions', { access: 'player', body: newSession }, ({ player, body }) => {
+    route('POST /api/stream-sessions', { access: 'player', body: newSession, perMinute: 60 }, ({ player, body }) => {
       const { clientSessionId, startedAt } = body
       const known = sessions.find((each) => each.ownerId === player.userId && each.clientSessionId === clientSessionId)
       const session = known ?? {
