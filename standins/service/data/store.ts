@@ -11,7 +11,7 @@ export interface Store {
    * Opens the table of a topic. This works only once for each name: other topics must ask this one, which knows who may
    * see its records. `usual` has the values of fields that are missing in older rows.
    */
-  table<Row>(
+  table<Row extends object>(
     name: string,
     idOf: (row: Row) => string,
     samples?: (now: number) => readonly Row[],

@@ -15,8 +15,12 @@ import { whileLockedSync } from '../../../desktop/files/move-file.ts'
 const RETRY_MS = 1000
 /** Writing takes longer the more rows there are. With a pause, a thousand requests a second don't wait for it. */
 export const PAUSE_MS = 200
+/** What stands between two rows in the file. Lines within a row begin with more blanks. */
+const BETWEEN_ROWS = ',\n {'
+/** Files are read in parts of about this size, as a large one doesn't fit into one string. */
+const PART_BYTES = 1_000_000
 
-/** Rows of one kind, kept in one JSON file. */
+/** Rows of one kind, kept in one JSON file. They are replaced, never changed in place, as each is only written once. */
 export interface Table<Row> {
   all(): readonly Row[]
   get(id: string): Row | undefined
@@ -45,18 +49,19 @@ export interface TableOptions<Row> {
   usual?: Partial<Row>
 }
 
-export function createTable<Row>({ folder, name, idOf, samples, usual }: TableOptions<Row>): Table<Row> {
+export function createTable<Row extends object>({ folder, name, idOf, samples, usual }: TableOptions<Row>): Table<Row> {
   const path = join(folder, `${name}.json`)
   let isChanged = false
   let pending: NodeJS.Timeout | undefined
   let savedAt = 0
   let isClosed = false
+  const listed = new WeakMap<Row, Buffer>()
   let rows = load()
 
   function load() {
     if (existsSync(path)) {
       try {
-        const stored: readonly Row[] = JSON.parse(readFileSync(path, 'utf8'))
+        const stored: readonly Row[] = [...rowsIn(readFileSync(path))]
         return byId(usual ? stored.map((row) => ({ ...usual, ...row })) : stored)
       } catch (error) {
         const aside = `${path}.damaged-${Date.now()}`
@@ -94,9 +99,28 @@ export function createTable<Row>({ folder, name, idOf, samples, usual }: TableOp
 
   function save() {
     if (!isChanged || isClosed) return
-    writeWhole(path, JSON.stringify([...rows.values()], null, 1))
+    const content = Buffer.concat([...[...rows.values()].map(inList), Buffer.from('\n]')])
+    content.write('[') // instead of the first row's comma
+    writeWhole(path, content)
     isChanged = false
     savedAt = performance.now()
+  }
+
+  /**
+   * The row as it stands in the file, behind a comma. This is made once for each row, and not before it is written: large
+   * rows may change many times a second.
+   */
+  function inList(row: Row) {
+    const known = listed.get(row)
+    if (known) return known
+    let json = Buffer.alloc(0)
+    try {
+      json = Buffer.from(`,${JSON.stringify([row], null, 1).slice(1, -2)}`)
+    } catch (error) {
+      console.warn(`[service] one of the ${name} can't be written, and will be gone after the next start:`, error)
+    }
+    listed.set(row, json)
+    return json
   }
 
   return {
@@ -129,6 +153,16 @@ export function createTable<Row>({ folder, name, idOf, samples, usual }: TableOp
       isClosed = true
     },
   }
+}
+
+function* rowsIn(file: Buffer) {
+  let start = 0
+  do {
+    const next = file.indexOf(BETWEEN_ROWS, start + PART_BYTES)
+    const end = next < 0 ? file.length : next
+    yield* JSON.parse(`${start > 0 ? '[' : ''}${file.toString('utf8', start, end)}${next < 0 ? '' : ']'}`)
+    start = end + 1
+  } while (start < file.length)
 }
 
 /** Writes to a temporary file, then renames it, so that there is always a complete file, even after a crash. */
