@@ -25,7 +25,8 @@ export interface NoticesOptions {
 
 /** A notice in a window of our own. */
 interface OwnNotice extends Pick<Notice, 'title' | 'body'> {
-  /** How far it reaches up from the lower edge of the screen. */
+  /** Its place on the screen, counted from the lower edge, with the gap below it. */
+  readonly bottom: number
   readonly top: number
   /** Another notice that says the same takes its place. */
   renew(notice: Notice): void
@@ -96,7 +97,10 @@ export function createNotices({ questions, displays, iconPath, ownOnly, onShown 
     const same = shown.find((own) => own.title === title && own.body === body)
     if (same) return same.renew(notice)
 
-    const top = Math.max(0, ...shown.map((own) => own.top)) + MARGIN + heightOf(body)
+    const height = MARGIN + heightOf(body)
+    const isFree = (from: number) => shown.every((own) => own.top <= from || own.bottom >= from + height)
+    const bottom = [0, ...shown.map((own) => own.top).toSorted((a, b) => a - b)].find(isFree) ?? 0
+    const top = bottom + height
     const corner = area && { x: area.x + area.width - WIDTH - MARGIN, y: area.y + area.height - top }
     const question = questions.ask(noticeQuestion(notice, corner ?? {}))
     const timer = setTimeout(() => question.settle(false), SHOWN_MS)
@@ -104,6 +108,7 @@ export function createNotices({ questions, displays, iconPath, ownOnly, onShown 
     const own: OwnNotice = {
       title,
       body,
+      bottom,
       top,
       renew(next) {
         newest = next
