@@ -102,6 +102,7 @@ export function createCapturePart(
   /** Asks the player to send the reports on clips that failed, if the window is in view and no game runs. */
   const offerReport = () => clipFailures.maybePrompt(gameWatch.isInGame())
   following.onInGameChanged(hotkeys.setInGame)
+  following.onGameInViewChanged(hotkeys.setGameInView)
   following.onInGameChanged(offerReport)
   mainWindow.onForegroundChanged(offerReport)
 

@@ -30,6 +30,7 @@ export function createFollowingPart(host: Host, libraryPart: LibraryPart, option
   const { library, gameCatalogue, gameIcons, chosenGames } = libraryPart
   const { recorder, overlay, sidecar, banners } = options
   const inGameChanged = createNews<boolean>()
+  const gameInViewChanged = createNews<boolean>()
   const gameChanged = createNews()
   const gameExited = createNews()
   let monitor: GameMonitor | undefined
@@ -124,7 +125,11 @@ export function createFollowingPart(host: Host, libraryPart: LibraryPart, option
       sidecar,
       isBusy: () => isCapturing() || banners.isOpening(),
       overlaySeesGame: () => overlay()?.isGameDetected() ?? false,
-      closeBanners: banners.close,
+      isOverlayGame: (pid) => overlay()?.getActiveGameProcess()?.pid === pid,
+      onGameInViewChanged(isInView) {
+        if (!isInView) banners.close()
+        gameInViewChanged.tell(isInView)
+      },
       ...gameWatch.monitor,
     })
   }
@@ -133,6 +138,8 @@ export function createFollowingPart(host: Host, libraryPart: LibraryPart, option
     gameWatch,
     /** The player has entered a game, or left it. */
     onInGameChanged: inGameChanged.listen,
+    /** The player looks at the game, or away from it while it may still run. */
+    onGameInViewChanged: gameInViewChanged.listen,
     /** Another game is played, or the same one is now known by its name. */
     onGameChanged: gameChanged.listen,
     /** The overlay saw a game's end. */

@@ -34,6 +34,7 @@ export function createHotkeysPart(
   return {
     onPressed: pressed.listen,
     setInGame: hotkeys.setInGame,
+    setGameInView: hotkeys.keys.setGameInView,
     labelsOf: hotkeys.labelsOf,
     start,
     stops: { hotkeys: hotkeys.stop, padMonitor: padMonitor.stopAndWait },

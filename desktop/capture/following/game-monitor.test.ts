@@ -32,12 +32,13 @@ function watch(first: ForegroundWindow) {
     },
     isBusy: () => world.busy,
     overlaySeesGame: () => world.overlay,
+    isOverlayGame: () => false,
     isBufferScopedTo: () => world.scoped,
     isProcessRunning: () => world.running,
     onInGameChanged: (entered) => happened.push(entered ? 'entered' : 'left'),
     whileInGame() {},
     onSessionGameChanged: ({ processName }) => happened.push(`now ${processName}`),
-    closeBanners: () => happened.push('banners closed'),
+    onGameInViewChanged: (isInView) => happened.push(isInView ? 'in view' : 'out of view'),
     bannerFallback: () => happened.push('hint'),
   })
   return { world, happened }
@@ -49,7 +50,7 @@ test('one look away is forgiven, the second leaves the game', async () => {
   await polls(1)
   world.front = desktop
   await polls(1)
-  expect(happened).toEqual(['entered', 'banners closed'])
+  expect(happened).toEqual(['in view', 'entered', 'out of view'])
   await polls(1)
   expect(happened.at(-1)).toBe('left')
 })
@@ -102,5 +103,11 @@ test('another game in front is told, and the hint comes once in ten minutes', as
   await polls(2)
   world.front = game
   await polls(4)
-  expect(happened).toEqual(['entered', 'hint', 'now other.exe', 'banners closed', 'left', 'entered'])
+  expect(happened.filter((each) => !each.endsWith('view'))).toEqual([
+    'entered',
+    'hint',
+    'now other.exe',
+    'left',
+    'entered',
+  ])
 })

@@ -33,13 +33,15 @@ interface GameMonitorOptions {
   /** A capture is being taken, and its own window may be in front of the game. */
   isBusy(): boolean
   overlaySeesGame(): boolean
+  /** Whether this is the process of the game that the overlay sees. */
+  isOverlayGame(pid: number): boolean
   isBufferScopedTo(executable: string): boolean
   onInGameChanged(entered: boolean, window?: ForegroundWindow): void
   whileInGame(window: ForegroundWindow): void | Promise<void>
   /** Another game has taken the place of the one before. */
   onSessionGameChanged(window: ForegroundWindow): void
-  /** The player looks away from the game. */
-  closeBanners(): void
+  /** The player looks at the game, or away from it while it may still run. */
+  onGameInViewChanged(isInView: boolean): void
   /** Soon after a game was entered. */
   bannerFallback(): void
   isProcessRunning?: (pid: number) => boolean
@@ -58,7 +60,7 @@ export function startGameMonitor(options: GameMonitorOptions): GameMonitor {
   let played: HeldGameWindow | undefined
   let isInGame = false
   let misses = 0
-  let wasGameInFront = false
+  let isGameInView = false
   let isPolling = false
   let hasStopped = false
   let fallbackAtMs = -Infinity
@@ -97,6 +99,12 @@ export function startGameMonitor(options: GameMonitorOptions): GameMonitor {
     }
   }
 
+  function noteView(isGame: boolean) {
+    if (isGame === isGameInView) return
+    isGameInView = isGame
+    options.onGameInViewChanged(isGame)
+  }
+
   function scheduleFallback() {
     if (performance.now() - fallbackAtMs <= FALLBACK_EVERY_MS) return
     fallbackAtMs = performance.now()
@@ -109,14 +117,14 @@ export function startGameMonitor(options: GameMonitorOptions): GameMonitor {
     // It isn't known what is in front. The player counts as in the game only if that is certain to be running.
     if (!foreground) {
       if (isInGame) noteGame(options.overlaySeesGame() || (held !== undefined && isProcessRunning(held.pid)))
+      if (!sidecar.isAvailable()) noteView(isInGame)
       return
     }
     const hasSwapped = await followWindow(foreground)
     if (hasStopped) return
 
     const wasInGame = isInGame
-    if (wasGameInFront && !foreground.isGame) options.closeBanners()
-    wasGameInFront = foreground.isGame
+    noteView(foreground.isGame || (foreground.pid !== undefined && options.isOverlayGame(foreground.pid)))
     noteGame(foreground.isGame || options.overlaySeesGame() || (wasInGame && held !== undefined), foreground)
     if (!isInGame) return
     if (wasInGame && hasSwapped && !options.overlaySeesGame()) options.onSessionGameChanged(foreground)

@@ -154,9 +154,9 @@ test('in a game, whoever runs or crouches still captures, unless the whole combi
     return used.splice(0).map(([action]) => action)
   }
   expect(use()).toEqual(['capture'])
-  hotkeys.setInGame(true)
+  hotkeys.keys.setGameInView(true)
   expect(use()).toEqual(['clip', 'clip', 'capture', 'quickSnip'])
-  hotkeys.setInGame(false)
+  hotkeys.keys.setGameInView(false)
   expect(use()).toEqual(['capture'])
 })
 

@@ -79,10 +79,7 @@ export function createHotkeys({
       slot.end()
       pads.stop()
     },
-    setInGame(inGame) {
-      keys.setInGame(inGame)
-      pads.setInGame(inGame)
-    },
+    setInGame: pads.setInGame,
     cancelRecording: slot.end,
     cancelPadRecording() {
       if (slot.isRecording('pad')) slot.end()

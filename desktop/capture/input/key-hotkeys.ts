@@ -38,8 +38,8 @@ export interface KeyHotkeys {
   bind(action: HotkeyAction, binding: KeyBinding): Promise<void>
   /** Waits for the next press of a key or button and judges it; no hotkey changes by that alone. */
   record(action: HotkeyAction, onRecorded: (press: CapturedKeys) => void, onTimeout: () => void): void
-  /** In a game, hotkeys also count while Shift, Ctrl or Alt is held; elsewhere such a press means something else. */
-  setInGame(inGame: boolean): void
+  /** In a game, hotkeys also count while Shift, Ctrl or Alt is held. Other programs may mean something else by that. */
+  setGameInView(isInView: boolean): void
 }
 
 export function createKeyHotkeys({
@@ -67,7 +67,7 @@ export function createKeyHotkeys({
   let recordedSinceMs = -Infinity
   let active = false
   let wanted = false
-  let inGame = false
+  let isGameInView = false
   let startedAt = 0
   let restart: NodeJS.Timeout | undefined
   const budget = createRestartBudget()
@@ -89,7 +89,7 @@ export function createKeyHotkeys({
       answer?.(press)
       return
     }
-    const action = actionOf(press) ?? (inGame ? actionOf(withoutGameKeys(press)) : undefined)
+    const action = actionOf(press) ?? (isGameInView ? actionOf(withoutGameKeys(press)) : undefined)
     if (action) fire(action, input)
   }
 
@@ -164,8 +164,8 @@ export function createKeyHotkeys({
       recorded = (press) => onRecorded(judge(action, press))
       recordedSinceMs = performance.now()
     },
-    setInGame(entered) {
-      inGame = entered
+    setGameInView(isInView) {
+      isGameInView = isInView
     },
   }
 }
