@@ -8,6 +8,8 @@ export interface Picture {
   /** How it is to be turned when shown, from 1 (not at all) to 8, as photos note it. */
   readonly turn: number
   readonly isMoving: boolean
+  /** The colour profile of a PNG, which may unpack to a thousand times its size. */
+  readonly packedProfile?: Uint8Array | undefined
   /**
    * The file without its metadata, such as place, camera, owner, time, thumbnails and attached films. Its pixels,
    * colours, animation and orientation stay the same.
@@ -29,7 +31,7 @@ export function readPicture(file: Uint8Array): Picture | undefined {
   }
 }
 
-interface Found extends Pick<Picture, 'width' | 'height' | 'turn' | 'isMoving'> {
+interface Found extends Omit<Picture, 'ending' | 'clean'> {
   parts: readonly Uint8Array[]
 }
 
@@ -149,11 +151,14 @@ function readPng(file: Uint8Array): Found {
   const countPart = partCounter()
   const parts = [file.subarray(0, 8)]
   let [width, height, turn, isMoving] = [0, 0, 1, false]
+  let profile: Uint8Array | undefined
   for (let at = 8; at + 12 <= file.length;) {
     countPart()
     const end = at + 12 + view.getUint32(at)
     const type = latin(file, at + 4, 4)
-    if (PNG_PARTS.test(type)) parts.push(file.subarray(at, end))
+    const isSecondProfile = type === 'iCCP' && profile // programs only use the first
+    if (PNG_PARTS.test(type) && !isSecondProfile) parts.push(file.subarray(at, end))
+    if (type === 'iCCP') profile ??= file.subarray(at + 8, end - 4)
     if (type === 'IHDR')
       [width, height] = [Math.max(width, view.getUint32(at + 8)), Math.max(height, view.getUint32(at + 12))]
     if (type === 'eXIf') {
@@ -164,7 +169,8 @@ function readPng(file: Uint8Array): Found {
     if (type === 'IEND') break
     at = end
   }
-  return { width, height, turn, isMoving, parts }
+  // Its name ends with a zero, and another byte tells how it is packed.
+  return { width, height, turn, isMoving, packedProfile: profile?.subarray(profile.indexOf(0) + 2), parts }
 }
 
 function pngChunk(type: string, content: Uint8Array) {

@@ -117,4 +117,24 @@ test('a template is read from text of a limited size, without aliases and merges
   for (const text of ['['.repeat(1200), '- '.repeat(1200), `${yaml}facecam: ${'{ a: '.repeat(1200)}`])
     expect(issuesOf(() => loadStylePackYaml(text))).toEqual(['template is not valid YAML'])
   expect(issuesOf(() => loadStylePackYaml('a: [')).join()).toMatch(/^template is not valid YAML: ./)
+  expect(issuesOf(() => loadStylePackYaml(`${yaml}name: B\n`))).toEqual([
+    'template is not valid YAML: Map keys must be unique at line 5, column 1',
+  ])
+})
+
+const many = (count: number, make: (index: number) => unknown) => Array.from({ length: count }, (_, at) => make(at))
+
+test('a text that would take seconds to read is refused, but no large template', () => {
+  const keys = many(5000, (index) => `k${index}:`).join('\n')
+  for (const text of [keys, ']'.repeat(60_000), `a: ${'&a '.repeat(20_000)}`])
+    expect(issuesOf(() => loadStylePackYaml(text))).toEqual(['template is not valid YAML'])
+
+  const text = { content: 'GG', font: 'Inter', sizeUnits: 40, weight: 400, uppercase: true, color: '#123456' }
+  const element = { name: 'E', type: 'text', anchor: 'top', xPercent: 0.1, rotationDeg: 3, opacity: 0.5, text }
+  const largest = {
+    ...bare,
+    elements: many(64, (index) => ({ id: `e${index}`, ...element })),
+    triggers: many(32, (start) => ({ on: { fromStartSec: start }, elementIds: many(24, (index) => `e${index}`) })),
+  }
+  expect(loadStylePackYaml(JSON.stringify(largest, undefined, 1)).triggers).toHaveLength(32)
 })

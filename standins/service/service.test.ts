@@ -328,6 +328,16 @@ describe('the event stream', () => {
     await (await listen(mirelle, first?.[1])).until('NEWS_DIGEST')
   })
 
+  test('reaches fifty windows of a player, then the oldest makes room', async () => {
+    const [halvard, mirelle] = [await as('halvard'), await as('mirelle')]
+    const [other, first, second] = [await listen(halvard), await listen(mirelle), await listen(mirelle)]
+    for (let window = 3; window <= 51; window++) await listen(mirelle)
+    await expect(first.until('never sent')).rejects.toThrow('terminated')
+    for (const player of ['mirelle', 'halvard'])
+      await call('POST /__test/notify', undefined, { player, type: 'NEWS_DIGEST' })
+    await Promise.all([second.until('NEWS_DIGEST'), other.until('NEWS_DIGEST')])
+  })
+
   test('also tells open pages of events for which the player wants no notifications', async () => {
     const [mirelle, sefa] = [await as('mirelle'), await as('sefa')]
     const updates = [{ type: 'NEW_FOLLOWER', inAppEnabled: false }]

@@ -29,9 +29,11 @@ export async function readBytes(request: IncomingMessage, limit: number): Promis
   return Buffer.concat(chunks)
 }
 
-/** The parsed JSON body; an empty body reads as undefined. */
-export async function readJson(request: IncomingMessage): Promise<unknown> {
-  const text = (await readBytes(request, MAX_JSON_BYTES)).toString('utf8')
+export const readText = async (request: IncomingMessage): Promise<string> =>
+  (await readBytes(request, MAX_JSON_BYTES)).toString('utf8')
+
+/** The parsed text of a JSON body; an empty body reads as undefined. */
+export function parseJson(text: string): unknown {
   if (!text.trim()) return undefined
   try {
     return JSON.parse(text)
@@ -48,8 +50,7 @@ export async function readForm(request: IncomingMessage, workPath: string): Prom
   const type = request.headers['content-type'] ?? ''
   const form = new FormData()
   if (/^application\/x-www-form-urlencoded/i.test(type)) {
-    const text = (await readBytes(request, MAX_JSON_BYTES)).toString('utf8')
-    for (const [name, value] of new URLSearchParams(text)) form.append(name, value)
+    for (const [name, value] of new URLSearchParams(await readText(request))) form.append(name, value)
     return form
   }
   const boundary = /^multipart\/form-data;.*\bboundary="?([^\s";]+)/i.exec(type)?.[1]

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { createRouter, route } from './router.ts'
+import { createRouter, HANDLED, route, type Router } from './router.ts'
+
+type Exchange = Parameters<Router['answer']>[2]
 
 const names = [
   'GET /:path*',
@@ -37,4 +39,19 @@ test.each([
   for (const order of [routes, routes.toReversed()]) {
     expect(createRouter({ routes: order, gate, now: Date.now, workPath }).find('GET', path)?.found.name).toBe(name)
   }
+})
+
+test('a player who sends many calls at once leaves room for those of others', async () => {
+  const answered: string[] = []
+  const answering = route('GET /:name', { access: 'anyone' }, ({ params }) => {
+    answered.push(params.name)
+    return HANDLED
+  })
+  const router = createRouter({ routes: [answering], gate, now: Date.now, workPath })
+  const ask = (name: string, remoteAddress: string) => {
+    const exchange = { request: { socket: { remoteAddress } }, response: {} } as unknown as Exchange
+    return router.answer(router.find('GET', `/${name}`)!, new URL('http://a'), exchange)
+  }
+  await Promise.all([ask('a1', 'a'), ask('a2', 'a'), ask('a3', 'a'), ask('b', 'b')])
+  expect(answered).toEqual(['a1', 'b', 'a2', 'a3'])
 })

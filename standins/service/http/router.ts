@@ -1,12 +1,14 @@
 import { rm } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { setImmediate as othersCalls } from 'node:timers/promises'
 import type { z } from 'zod'
 import type { Answer, Body, CallName, Form, PathNames, Query } from '../../../shared/service/calls.ts'
+import { isRecord } from '../../../shared/is-record.ts'
 import { createTurns } from '../../../shared/turns.ts'
 import type { Player } from '../people/records.ts'
 import { isStaff, type StaffAccess } from '../people/staff.ts'
 import type { AccessClaims } from '../sign-in/tokens.ts'
-import { drain, readForm, readJson } from './body.ts'
+import { drain, parseJson, readForm, readText } from './body.ts'
 import { Refusal } from './refusal.ts'
 
 /**
@@ -95,12 +97,28 @@ type Listed<Path extends string> = Path extends `${string}*` | CallName
 type Read<Schema> = Schema extends z.ZodType<infer Value> ? Value : undefined
 type Writable<Value> = Value extends File ? Value : { -readonly [Name in keyof Value]: Writable<Value[Name]> }
 
-/** Checks that the schema accepts the body that the client sends. */
-type Taking<Path extends string, Schema> = [Body<Path>] extends [never]
+/** Checks that the schema accepts the body that the client sends, and reads each of its fields. */
+type Taking<Path extends string, Schema, Taken = Schema extends z.ZodType ? z.input<Schema> : never> = [
+  Body<Path>,
+] extends [never]
   ? object
-  : Writable<Body<Path>> extends (Schema extends z.ZodType ? z.input<Schema> : never)
-    ? object
+  : Writable<Body<Path>> extends Taken
+    ? Having<Unread<Body<Path>, Taken>>
     : { body: 'does not take what the client sends' }
+type Having<Missing> = [Missing] extends [never] ? object : { body: { lacks: Missing } }
+
+/** The names of fields that the schema lacks, also in inner records. What they hold would be lost without a word. */
+type Unread<Value, Taken> = unknown extends Taken
+  ? never
+  : Value extends readonly unknown[]
+    ? never
+    : Value extends object
+      ? {
+          [Name in keyof Value]-?: Name extends NameIn<Taken> ? Unread<Value[Name], FieldOf<Taken, Name>> : Name
+        }[keyof Value]
+      : never
+type NameIn<Taken> = Taken extends unknown ? keyof Taken : never
+type FieldOf<Taken, Name extends PropertyKey> = Taken extends { [N in Name]?: infer Field } ? Field : never
 
 /**
  * Makes all optional fields explicit, so that none is forgotten. Those that don't apply are `undefined`, which JSON
@@ -184,6 +202,7 @@ export function createRouter({
   // The most specific routes come first, so that the order in which they are declared doesn't matter.
   const inOrder = routes.toSorted((a, b) => opennessOf(a).localeCompare(opennessOf(b)))
   const recentCalls = new Map<string, number[]>()
+  const turns = createTurns()
   const forms = createTurns()
 
   function find(method: string, path: string) {
@@ -242,9 +261,12 @@ export function createRouter({
   async function answer({ found, params }: Match, url: URL, exchange: Exchange) {
     const { request, response } = exchange
     const { account, player } = admit(found.options, request)
-    countCall(found, account?.sub ?? request.socket.remoteAddress ?? '')
+    const caller = account?.sub ?? request.socket.remoteAddress ?? ''
+    countCall(found, caller)
     const { body: schema } = found.options
-    const given = schema && (await readJson(request))
+    const text = schema ? await readText(request) : ''
+    await turns.take(caller, othersCalls) // or all that one player sends at once would come before everybody else's
+    const given = parseJson(text)
     exchange.onBody?.(given)
     let formPath: string | undefined
     function form() {
@@ -296,8 +318,14 @@ function decodePart(part: string): string {
   }
 }
 
+/** No call needs longer lists. To find out what is wrong with each of a million items would take seconds. */
+const MOST_ITEMS = 10_000
+const isTooLong = (value: unknown) => Array.isArray(value) && value.length > MOST_ITEMS
+
 /** Returns the body as the schema parses it. Throws a 400 if it doesn't fit. */
 export function checkBody<Checked>(schema: z.ZodType<Checked>, body: unknown): Checked {
+  if (isTooLong(body) || (isRecord(body) && Object.values(body).some(isTooLong)))
+    throw new Refusal(400, 'INVALID', `A list has more than ${MOST_ITEMS} items`)
   const result = schema.safeParse(body ?? {})
   if (result.success) return result.data
   const [issue] = result.error.issues

@@ -18,9 +18,10 @@ import {
 const FETCH_MS = 5000
 const MAX_SHOWN = 100
 
+/** Clients also send names and pictures, which are known here. */
 const newEntry = z.discriminatedUnion('dataType', [
-  z.object({ dataType: z.literal('OWNED_GAME'), gameId: z.string() }),
-  z.object({ dataType: z.literal('INVENTORY_ITEM'), inventoryItemId: z.string() }),
+  z.looseObject({ dataType: z.literal('OWNED_GAME'), gameId: z.string() }),
+  z.looseObject({ dataType: z.literal('INVENTORY_ITEM'), inventoryItemId: z.string() }),
 ])
 const order = z.object({ steamProfileDataIds: z.array(z.string()).max(MAX_SHOWN) })
 

@@ -41,6 +41,11 @@ export const wasStopped = (error: unknown) => error instanceof Error && error.na
 
 /** Decoders add some pixels to each side. */
 const FRAME_PIXELS = SCREEN_8K_PIXELS * 2
+/**
+ * The most memory for one thing in a file. The largest frames take less, but a colour profile in a frame could unpack to
+ * GBs.
+ */
+const MOST_PIECE_BYTES = 2 ** 30
 /** How many times longer than its processor time a program may take on a busy computer. */
 export const SLOWEST = 10
 /** How ffmpeg ends when the system tells it that its processor time is over, and when it was killed. */
@@ -60,8 +65,9 @@ export function createMediaTool(): MediaTool {
     async run(args, { seconds = 3600, pixels = FRAME_PIXELS, bytes, read, signal } = {}) {
       const output = args.at(-1) ?? ''
       const given = bytes ? args.toSpliced(-1, 0, '-fs', String(bytes)) : args
-      const limits = ['-timelimit', String(seconds), ...plainInputs(given, ['-max_pixels', String(pixels)])]
-      const job = spawn(program, ['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', ...limits], {
+      const limits = ['-timelimit', String(seconds), '-max_alloc', String(MOST_PIECE_BYTES)]
+      const limited = [...limits, ...plainInputs(given, ['-max_pixels', String(pixels)])]
+      const job = spawn(program, ['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', ...limited], {
         stdio: ['ignore', read ? 'pipe' : 'ignore', 'pipe'],
         signal: signal ? AbortSignal.any([stopping, signal]) : stopping,
         // Windows can't limit the processor time.

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { promisify } from 'node:util'
+import { deflateSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { orientationNote } from '../../../shared/pictures/exif.ts'
 import { readPicture } from '../../../shared/pictures/read-picture.ts'
@@ -145,6 +146,25 @@ test('files that are too large for anybody to see are refused', async () => {
   expect(await send('POST /api/posts/clip', growing, 'video/mp4')).toMatchObject({ status: 413 })
   const cut = (await make('cut.mp4', '640x480')).subarray(0, 1000)
   expect(await send('POST /api/posts/clip', cut, 'video/mp4')).toMatchObject({ status: 415 })
+})
+
+test('a colour profile may be as large as that of a printer, but not fill the memory', async () => {
+  const picture = await make('profile.png', '64x48', '-frames:v', '1')
+  const [header, end] = [33, picture.length - 12]
+  const sendWith = (bytes: number, place: number) => {
+    const packed = Buffer.concat([
+      Buffer.from('\0\0\0\0iCCPprofile\0\0'),
+      deflateSync(Buffer.alloc(bytes)),
+      Buffer.alloc(4),
+    ])
+    packed.writeUInt32BE(packed.length - 12)
+    const parts = [picture.subarray(0, place), packed, picture.subarray(place)]
+    return send('POST /api/posts', Buffer.concat(parts), 'image/png')
+  }
+  for (const place of [header, end]) {
+    expect(await sendWith(4e6, place)).toMatchObject({ status: 201 })
+    expect(await sendWith(20e6, place)).toMatchObject({ status: 413 })
+  }
 })
 
 test('a film whose frames all show the same bytes cannot fill the disk', async () => {

@@ -7,6 +7,7 @@ import { dirname, extname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
+import { inflate } from 'node:zlib'
 import { nodeCommand } from '../../../desktop/processes/node-command.ts'
 import { videoSize } from '../../../desktop/media/tool/probe-streams.ts'
 import { contentTypeOf, FILM_FORMATS } from '../../../shared/content-types.ts'
@@ -56,6 +57,9 @@ const MOST_PICTURE_BYTES = 50 * 2 ** 20
 /** Limits all frames of an animation together, because a thousand more frames may take only a few bytes. */
 const MOST_MOVING_PIXELS = 1_000_000_000
 
+/** Far more than the colour profile of any camera, monitor or printer. */
+const MOST_PROFILE_BYTES = 16 * 2 ** 20
+
 /** No browser draws larger frames. */
 const MOST_DECODED_PIXELS = 2 ** 30
 /** Of processor time, for one picture. */
@@ -78,6 +82,15 @@ export function refuseHugePicture(sizeBytes: number) {
   if (sizeBytes > MOST_PICTURE_BYTES) throw tooLarge()
 }
 
+/** A small file could otherwise fill the memory of everybody who opens it. */
+async function refuseHugeProfile({ packedProfile }: Picture) {
+  if (!packedProfile) return
+  await promisify(inflate)(packedProfile, { maxOutputLength: MOST_PROFILE_BYTES }).catch((error: Error) => {
+    if (error instanceof RangeError) throw tooLarge()
+    // Programs ignore a damaged profile, and show the picture without it.
+  })
+}
+
 /** What ffmpeg says when it should scale a frame to a side that no picture has. */
 const TOO_LARGE_A_SIDE = 'too big'
 
@@ -96,13 +109,13 @@ export function createShownMedia({
   tool: MediaTool
   turns: MediaTurns
 }): ShownMedia {
-  async function redraw(found: Picture, content: Uint8Array, { mostPixels, ending }: Wanted) {
+  async function redraw(found: Picture, { mostPixels, ending }: Wanted) {
     const { isMoving, turn, ...size } = found
     const { width, height } = sizeWithin(size, mostPixels)
     const folder = await mkdtemp(join(tmpdir(), 'kestova-picture-'))
     const [given, drawn] = [join(folder, `given${found.ending}`), join(folder, `drawn${ending}`)]
     try {
-      await writeFile(given, content)
+      await writeFile(given, found.clean()) // texts in it could unpack to GBs
       const steps = [`scale=${width}:${height}`, TURNS[turn]].filter(Boolean).join()
       const output =
         ending === '.gif' && isMoving
@@ -153,8 +166,9 @@ export function createShownMedia({
     const { width, height, turn } = found
     const { mostPixels = SCREEN_PIXELS, ending = found.ending } = wanted
     if (width * height > MOST_PICTURE_PIXELS) throw tooLarge()
+    await refuseHugeProfile(found)
     if (width * height > mostPixels || ending !== found.ending)
-      return turns.pictures.take(playerId, () => redraw(found, content, { mostPixels, ending }))
+      return turns.pictures.take(playerId, () => redraw(found, { mostPixels, ending }))
     const isOnItsSide = turn > 4
     return { ending, content: found.clean(), ...(isOnItsSide ? { width: height, height: width } : { width, height }) }
   }

@@ -2,7 +2,10 @@ import type { ServerResponse } from 'node:http'
 
 /** The open connections over which clients receive events. */
 export interface EventStreams {
-  /** Keeps the response open as a stream of events, until either side closes it. */
+  /**
+   * Keeps the response open as a stream of events, until either side closes it. Each player has room for many windows
+   * and devices; then the oldest is closed.
+   */
   open(userId: string, response: ServerResponse): void
   sendTo(response: ServerResponse, event: StreamEvent): void
   /** Sends an event to all connections of a player, or to everybody. */
@@ -21,6 +24,7 @@ interface StreamEvent {
 }
 
 const HEARTBEAT_MS = 25_000
+const MOST_OF_A_PLAYER = 50
 
 function frame({ id, name, data }: StreamEvent) {
   const lines = [id && `id: ${id}`, name && `event: ${name}`, `data: ${JSON.stringify(data)}`]
@@ -41,6 +45,8 @@ export function createEventStreams(): EventStreams {
 
   return {
     open(userId, response) {
+      const own = [...streams].filter((stream) => stream.userId === userId)
+      for (const { response: oldest } of own.slice(0, 1 - MOST_OF_A_PLAYER)) oldest.destroy()
       const stream = { userId, response }
       response.writeHead(200, {
         'Content-Type': 'text/event-stream',

@@ -11,6 +11,8 @@ import type { SwipeDay } from './records.ts'
 
 const choice = z.object({
   gameId: z.string().max(100),
+  /** There is only one so far. */
+  gameType: z.string().optional(),
   action: z.enum(['LIKE', 'DISLIKE']),
 })
 const DECK_SIZE = 20

@@ -12,6 +12,8 @@ import { sampleNewcomers } from './sample-newcomers.ts'
 import { samplePlayers } from './samples.ts'
 
 const NEWCOMER_MS = 86_400_000
+/** Nobody has a longer name, however it is written. To tell what a long one looks like takes time. */
+const MOST_NAME_LETTERS = 64
 
 export type People = ReturnType<typeof createPeople>
 
@@ -154,6 +156,7 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
     idNamed: (name: string) => named(name)?.userId,
     /** Names that look the same count as taken, too. */
     isNameTaken(name: string, by?: Player) {
+      if (name.length > MOST_NAME_LETTERS) return false
       const looks = looksOf(name)
       const isHeldBy = (player: Player) => player.userId !== by?.userId && looksLike(player, looks)
       return looksReserved(name) || players.find(isHeldBy) !== undefined

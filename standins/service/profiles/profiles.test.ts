@@ -211,8 +211,8 @@ test('themes can be made from files and from words, at most twenty', async () =>
     theme: { name: 'Spark', theme: { contentCardAccentColor: '#FF8800' } },
     droppedFields: ['tabBackground', 'secret'],
   })
-  expect(await statusOf(`POST ${saved}/import`, mirelle, { yaml: 'a: [1' })).toBe(400)
-  expect(await statusOf(`POST ${saved}/import`, mirelle, { yaml: 'theme: { secret: 1 }' })).toBe(400)
+  for (const wrong of ['a: [1', 'theme: { secret: 1 }', `${yaml}name: Twice`, yaml + '#'.repeat(10_000)])
+    expect(await statusOf(`POST ${saved}/import`, mirelle, { yaml: wrong })).toBe(400)
   for (let index = 0; index < 19; index++) await ask(`POST ${saved}`, mirelle, theme)
   expect(await statusOf(`POST ${saved}`, mirelle, theme)).toBe(409)
 

@@ -13,6 +13,8 @@ import { changeTheme, looksView, themeFields, themeLooks, themeView } from './th
 import { readThemeFile } from './theme-file.ts'
 
 const MAX_SAVED = 20
+/** One that sets everything has 1300. The time to read a file grows with their square. */
+const MOST_FILE_LETTERS = 10_000
 /** How long a player must wait before making another theme, because it takes much work. */
 const PAUSE_MS = 2 * 60_000
 
@@ -107,7 +109,7 @@ export function themeRoutes(service: Service): Route[] {
     ),
     route(
       'POST /api/users/:userId/profile/saved-themes/import',
-      { access: 'player', body: z.object({ yaml: z.string().max(100_000) }) },
+      { access: 'player', body: z.object({ yaml: z.string().max(MOST_FILE_LETTERS) }), perMinute: MAX_SAVED },
       async (call) => {
         refuseForeign(call.player, call.params.userId)
         const { droppedFields, ...read } = readThemeFile(call.body.yaml)

@@ -125,7 +125,7 @@ export function stylePackRoutes(service: Service): Route[] {
     route('GET /api/style-packs/:packId/versions', { access: 'visitor' }, ({ player, params }) =>
       versionList(stylePacks.findFor(player, params.packId), player),
     ),
-    route('POST /api/style-packs', { access: 'author', body: publishRequest }, (call) =>
+    route('POST /api/style-packs', { access: 'author', body: publishRequest, perMinute: 20 }, (call) =>
       inWords(call, () => publish(call)),
     ),
     route(
