@@ -110,8 +110,8 @@ type Having<Missing> = [Missing] extends [never] ? object : { body: { lacks: Mis
 /** The names of fields that the schema lacks, also in inner records. What they hold would be lost without a word. */
 type Unread<Value, Taken> = unknown extends Taken
   ? never
-  : Value extends readonly unknown[]
-    ? never
+  : Value extends readonly (infer Item)[]
+    ? Unread<Item, Taken extends readonly (infer Other)[] ? Other : never>
     : Value extends object
       ? {
           [Name in keyof Value]-?: Name extends NameIn<Taken> ? Unread<Value[Name], FieldOf<Taken, Name>> : Name

@@ -45,6 +45,7 @@ export function createEventStreams(): EventStreams {
 
   return {
     open(userId, response) {
+      if (response.closed) return // while the request waited for its turn
       const own = [...streams].filter((stream) => stream.userId === userId)
       for (const { response: oldest } of own.slice(0, 1 - MOST_OF_A_PLAYER)) oldest.destroy()
       const stream = { userId, response }

@@ -10,14 +10,16 @@ import type { Device } from './records.ts'
 const MOST_DEVICES = 20
 
 const preferenceChange = z.object({
-  updates: z.array(
-    z.object({
-      type: z.enum(Object.keys(channelsOfKinds)),
-      inAppEnabled: z.boolean().optional(),
-      emailEnabled: z.boolean().optional(),
-      pushEnabled: z.boolean().optional(),
-    }),
-  ),
+  updates: z
+    .array(
+      z.object({
+        type: z.enum(Object.keys(channelsOfKinds)),
+        inAppEnabled: z.boolean().optional(),
+        emailEnabled: z.boolean().optional(),
+        pushEnabled: z.boolean().optional(),
+      }),
+    )
+    .max(200),
 })
 
 export function notificationRoutes({ store, notifications, preferences, events }: Service): Route[] {

@@ -17,7 +17,14 @@ export const quotePlan = z.object({
   /** All of the player's templates, if the assistant hasn't chosen one yet. */
   packs: z.array(named),
   clips: z
-    .array(z.object({ clipId: z.string(), request: renderJobRequestSchema.optional(), skipped: z.int().min(0) }))
+    .array(
+      z.object({
+        clipId: z.string(),
+        request: renderJobRequestSchema.optional(),
+        unavailable: z.string().optional(),
+        skipped: z.int().min(0),
+      }),
+    )
     .max(4),
 })
 

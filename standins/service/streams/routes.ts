@@ -41,7 +41,7 @@ const sentMoment = z.object({
 const sentMoments = z.object({
   moments: z.array(sentMoment.extend({ source: z.enum(['GEP', 'TWITCH_MARKER', 'HOTKEY']).default('GEP') })).max(500),
 })
-const socialMoments = z.object({ moments: z.array(sentMoment.extend({ source: z.literal('SOCIAL') })) })
+const socialMoments = z.object({ moments: z.array(sentMoment.extend({ source: z.literal('SOCIAL') })).max(5000) })
 
 const measured = new WeakMap<StreamMoment, number>()
 function lettersOf(moment: StreamMoment) {
