@@ -39,8 +39,14 @@ export function useExportSelection({ record, moments, sections }: SelectionOptio
     selected.value = next
   }
 
-  watch([moments, cutIds], ([all, ofCuts]) => {
-    const known = new Set([...all.map(({ id }) => id), ...ofCuts])
+  watch([moments, held], ([all, now], [, before]) => {
+    // A section whose edge was moved may hold other moments. If it was selected as a whole, it stays so.
+    const wasWhole = (index: number) => before[index]?.every(({ id }) => selected.value.has(id))
+    const whole = now.length === before.length ? now.filter((_, index) => wasWhole(index)).flat() : []
+    const added = whole.flatMap(({ id }) => (selected.value.has(id) ? [] : id))
+    if (added.length > 0) select(added, true)
+
+    const known = new Set([...all.map(({ id }) => id), ...cutIds.value])
     const gone = [...selected.value].filter((id) => !known.has(id))
     if (gone.length > 0) select(gone, false)
   })
