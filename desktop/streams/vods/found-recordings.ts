@@ -10,6 +10,8 @@ import { filesOf, type VodIndex, vodIdOf, wasNeverRead } from './vod-index.ts'
 
 /** Newer files may still be being written. */
 const QUIET_MS = 2 * 60_000
+/** A recording may be paused for so long. To find out whether a file is still open takes a while for each. */
+const LONGEST_PAUSE_MS = 24 * 3_600_000
 /** Clocks and starts of the streaming program differ a little from ours. */
 const SESSION_SLACK_MS = 2 * 60_000
 const MAX_OFFERED = 50
@@ -127,7 +129,8 @@ export function createFoundRecordings(options: {
     for (const path of await videosIn(root)) {
       const file = known.has(path) ? undefined : await describeRecording(path)
       if (!file || arrivalOf(file) <= since) continue
-      if (file.modifiedMs > quietMs || (await isBeingWritten(path))) unfinished.push(file)
+      const mayBeOpen = file.modifiedMs > Date.now() - LONGEST_PAUSE_MS
+      if (file.modifiedMs > quietMs || (mayBeOpen && (await isBeingWritten(path)))) unfinished.push(file)
       else files.push(file)
     }
     // These files may never change again, so they are remembered until the whole recording is finished.
@@ -142,11 +145,11 @@ export function createFoundRecordings(options: {
     hasMoved: () => folder() !== searchedFolder,
     async scan() {
       const root = folder()
-      if (!root || !existsSync(root)) return undefined
-      if (root !== searchedFolder) {
-        searchedFolder = root
-        await index.noteFound(() => ({ lastScanMs: null })) // that was about another folder
-      }
+      if (!root) return undefined
+      // The last search was about another folder. This one's drive may only be back after the next start.
+      if (root !== searchedFolder) await index.noteFound(() => ({ lastScanMs: null }))
+      if (!existsSync(root)) return undefined
+      searchedFolder = root
       const { files, known, scannedMs: searchedMs } = await findNew(root)
       let scannedMs = searchedMs
       const streams = await streamsWithoutRecording()
