@@ -37,17 +37,17 @@ export const sampleFilms: Readonly<Record<string, number>> = {
 }
 
 const shapes: Readonly<Record<string, { width: number; height: number }>> = {
-  tall: { width: 360, height: 640 },
-  square: { width: 480, height: 480 },
-  wide: { width: 840, height: 360 },
+  tall: { width: 720, height: 1280 },
+  square: { width: 960, height: 960 },
+  wide: { width: 1680, height: 720 },
 }
 
-export const sizeOfFilm = (film: string) => shapes[film.split('-')[2] ?? ''] ?? { width: 640, height: 360 }
+export const sizeOfFilm = (film: string) => shapes[film.split('-')[2] ?? ''] ?? { width: 1280, height: 720 }
 
 /** The picture from which a sample video is made. */
 export const pictureOfFilm = (film: string) => film.split('-').slice(0, 2).join('-')
 
-/** The preview picture of a sample video. Videos of an unusual shape have their own, which is made with them. */
+/** The preview picture of a sample video. Videos of an unusual shape have their own: their first frame. */
 export const posterOfFilm = (film: string) =>
   film === pictureOfFilm(film) ? `pictures/${film}.webp` : `films/${film}.jpg`
 

@@ -161,7 +161,7 @@ const slugOf = (title: string, number: number) =>
     .replaceAll(/^-|-$/g, '')}-${number}`.replace(/^-/, 'post-')
 
 const picture = (name: string): PostMedia => ({ mediaType: 'IMAGE', file: `pictures/${name}.webp`, ...PICTURE_SIZE })
-const PICTURE_SIZE = { width: 800, height: 450 }
+const PICTURE_SIZE = { width: 1280, height: 720 }
 
 const film = (name: string): PostMedia => ({
   mediaType: 'VIDEO',
