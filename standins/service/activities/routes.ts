@@ -46,7 +46,10 @@ const newActivity = fields.extend({
     .default([]),
 })
 const application = z.object({
-  answers: z.array(z.object({ questionId: z.string(), answer: z.string().trim().max(4000) })).default([]),
+  answers: z
+    .array(z.object({ questionId: z.string(), answer: z.string().trim().max(4000) }))
+    .max(10)
+    .default([]),
 })
 /** Refuses ids, because a slug that looks like one would be looked up as an id. */
 const newSlug = z.object({

@@ -71,7 +71,7 @@ export function feedRoutes(service: Service): Route[] {
     ),
     route(
       'PATCH /api/users/me/feed-preferences',
-      { access: 'player', body: z.object({ categories: z.array(z.enum(CATEGORIES)).min(1) }) },
+      { access: 'player', body: z.object({ categories: z.array(z.enum(CATEGORIES)).min(1).max(100) }) },
       ({ player, body }) => ({ categories: feed.savePreferences(player, [...new Set(body.categories)]).categories }),
     ),
     route('POST /api/pathlume/feed/:userId/click', { access: 'player', body: gameOfFeed }, ({ player, params, body }) =>

@@ -3,7 +3,6 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { setImmediate as othersCalls } from 'node:timers/promises'
 import type { z } from 'zod'
 import type { Answer, Body, CallName, Form, PathNames, Query } from '../../../shared/service/calls.ts'
-import { isRecord } from '../../../shared/is-record.ts'
 import { createTurns } from '../../../shared/turns.ts'
 import type { Player } from '../people/records.ts'
 import { isStaff, type StaffAccess } from '../people/staff.ts'
@@ -118,7 +117,11 @@ type Unread<Value, Taken> = unknown extends Taken
         }[keyof Value]
       : never
 type NameIn<Taken> = Taken extends unknown ? keyof Taken : never
-type FieldOf<Taken, Name extends PropertyKey> = Taken extends { [N in Name]?: infer Field } ? Field : never
+type FieldOf<Taken, Name extends PropertyKey> = Taken extends unknown
+  ? Name extends keyof Taken
+    ? Taken[Name]
+    : never
+  : never
 
 /**
  * Makes all optional fields explicit, so that none is forgotten. Those that don't apply are `undefined`, which JSON
@@ -318,14 +321,11 @@ function decodePart(part: string): string {
   }
 }
 
-/** No call needs longer lists. To find out what is wrong with each of a million items would take seconds. */
-const MOST_ITEMS = 10_000
-const isTooLong = (value: unknown) => Array.isArray(value) && value.length > MOST_ITEMS
-
-/** Returns the body as the schema parses it. Throws a 400 if it doesn't fit. */
+/**
+ * Returns the body as the schema parses it. Throws a 400 if it doesn't fit. Give each list a `max`: to find out what is
+ * wrong with each of a million items would take seconds.
+ */
 export function checkBody<Checked>(schema: z.ZodType<Checked>, body: unknown): Checked {
-  if (isTooLong(body) || (isRecord(body) && Object.values(body).some(isTooLong)))
-    throw new Refusal(400, 'INVALID', `A list has more than ${MOST_ITEMS} items`)
   const result = schema.safeParse(body ?? {})
   if (result.success) return result.data
   const [issue] = result.error.issues

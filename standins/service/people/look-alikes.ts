@@ -6,8 +6,8 @@ import type { Player } from './records.ts'
  * Letters that the library leaves: small ones in the shape of capitals, as many Cyrillic ones have it, those that players
  * like to write in place of A, E, N and R, and upright strokes.
  */
-const LEFT_LETTERS = 'ᴀʙᴅᴇꜰɢʜᴊĸʟʍɴᴘʀᴛɅΞИЯ꣎।၊│❘❙❚⎸⎹ꟾ丨'
-const THEIR_LETTERS = 'abdefghjklmnprtaenrlllllllllll'
+const LEFT_LETTERS = 'ᴀʙᴅᴇꜰɢʜᴊĸʟʍɴᴘʀᴛɅΞИЯ꣎।၊│❘❙❚⎸⎹ꟾ丨⏐▏꩝'
+const THEIR_LETTERS = 'abdefghjklmnprtaenrllllllllllllll'
 /** Where letters from A to Z in circles, squares and flags begin. */
 const BOXED_A = [0x1f150, 0x1f170, 0x1f1e6]
 /** A Cyrillic letter that the library takes for an i. */

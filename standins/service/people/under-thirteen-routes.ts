@@ -8,7 +8,7 @@ import type { Player } from './records.ts'
 
 type Outcome = 'PENDING' | 'DELETED' | 'FAILED' | 'SKIPPED' | 'NOT_ELIGIBLE'
 
-const reviewed = z.object({ reviewedUserIds: z.array(z.string()).min(1) })
+const reviewed = z.object({ reviewedUserIds: z.array(z.string()).min(1).max(10_000) })
 
 function purgeView<Account extends { status: Outcome }>(accounts: readonly Account[]) {
   const count = (outcome: Outcome) => accounts.filter(({ status }) => status === outcome).length

@@ -152,7 +152,7 @@ export function playlistRoutes(service: Service): Route[] {
     ),
     route(
       'PATCH /api/playlists/:playlistId/items',
-      { access: 'author', body: z.array(item) },
+      { access: 'author', body: z.array(item).max(1000) },
       ({ player, params, body }) => {
         refuseTooMany(body)
         const playlist = findToChange(player, params.playlistId)

@@ -13,7 +13,7 @@ import { reactionView } from './views.ts'
 
 const tagging = z.object({
   postIds: z.array(z.string()).min(1).max(100),
-  tags: z.array(z.enum(CLIP_TAGS)).min(1),
+  tags: z.array(z.enum(CLIP_TAGS)).min(1).max(100),
   mode: z.enum(['ADD', 'REMOVE']),
 })
 

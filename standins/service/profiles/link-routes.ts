@@ -30,7 +30,9 @@ const link = z
   })
   .transform((given) => ({ ...given, code: given.type === 'CODE' ? given.code : null }))
 const order = z.object({
-  groups: z.array(z.object({ headerId: z.string().nullable(), linkIds: z.array(z.string()) })).max(MAX_HEADERS + 1),
+  groups: z
+    .array(z.object({ headerId: z.string().nullable(), linkIds: z.array(z.string()).max(1000) }))
+    .max(MAX_HEADERS + 1),
 })
 
 type GivenLink = z.infer<typeof link>

@@ -15,7 +15,7 @@ const named = z.object({ id: z.string().max(64), name: z.string().max(64) })
 export const quotePlan = z.object({
   pack: named.extend({ format: z.enum(PACK_FORMATS) }).nullable(),
   /** All of the player's templates, if the assistant hasn't chosen one yet. */
-  packs: z.array(named),
+  packs: z.array(named).max(1000),
   clips: z
     .array(
       z.object({

@@ -29,7 +29,7 @@ const clipFailure = z.looseObject({
   appVersion: fact(z.string()),
   platform: fact(z.string()),
   runtime: fact(z.string()),
-  logTail: z.array(logLine).catch([]),
+  logTail: z.array(logLine).max(1000).catch([]),
 })
 export type ClipFailure = z.infer<typeof clipFailure>
 

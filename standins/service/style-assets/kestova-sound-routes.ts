@@ -50,7 +50,7 @@ export function kestovaSoundRoutes({ kestovaSounds, files }: Service): Route[] {
     }),
     route(
       'PATCH /api/management/kestova-sounds/order',
-      { access, body: z.object({ ids: z.array(z.string()) }) },
+      { access, body: z.object({ ids: z.array(z.string()).max(10_000) }) },
       (call) => kestovaSounds.reorder(call.body.ids).map(view),
     ),
     route('PATCH /api/management/kestova-sounds/:id', { access, body: change }, ({ params, body }) =>
