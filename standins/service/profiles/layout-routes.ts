@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { SharedBlockLayout, WidgetLayout } from '../../../shared/service/profiles.ts'
 import { checkBody, route, type Route } from '../http/router.ts'
 import { refuseForeign } from '../people/own.ts'
 import type { Service } from '../topics.ts'
@@ -26,10 +27,10 @@ const SHARED_BLOCKS = ['YOUTUBE_VIDEO', 'TWITCH_STREAM', 'FEATURED_LINK', 'LINKS
 const place = { displayOrder: z.int().min(0).max(100), hidden: z.boolean() }
 const isEachOnce = (places: readonly { widgetKey: string }[]) =>
   new Set(places.map(({ widgetKey }) => widgetKey)).size === places.length
-const widgets = z
+const widgets: z.ZodType<readonly Required<WidgetLayout>[]> = z
   .array(z.object({ widgetKey: z.enum(WIDGETS), size: z.enum(['SMALL', 'LARGE']), ...place }))
   .refine(isEachOnce, 'Names a box twice')
-const sharedBlocks = z
+const sharedBlocks: z.ZodType<readonly Required<SharedBlockLayout>[]> = z
   .array(z.object({ widgetKey: z.enum(SHARED_BLOCKS), ...place }))
   .refine(isEachOnce, 'Names a block twice')
 
