@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmdirSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { newTempFolder } from '../../../desktop/files/test/temp-folder.ts'
@@ -40,5 +40,7 @@ test('a large table is there again after a restart, with its last changes', () =
   players.save()
   const rows = [{ id: 'b', bio: 'New' }, ...['c', 'd', 'e'].map((id) => ({ id, bio }))]
   expect(open(folder).all()).toEqual(rows)
-  expect(readFileSync(join(folder, 'players.json'), 'utf8')).toBe(JSON.stringify(rows, null, 1))
+
+  writeFileSync(join(folder, 'players.json'), JSON.stringify(rows, null, 1)) // as earlier versions wrote it
+  expect(open(folder).all()).toEqual(rows)
 })

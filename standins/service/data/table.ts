@@ -15,7 +15,7 @@ import { whileLockedSync } from '../../../desktop/files/move-file.ts'
 const RETRY_MS = 1000
 /** Writing takes longer the more rows there are. With a pause, a thousand requests a second don't wait for it. */
 export const PAUSE_MS = 200
-/** What stands between two rows in the file. Lines within a row begin with more blanks. */
+/** What stands between two rows in the file. Lines within a row, which older files have, begin with more blanks. */
 const BETWEEN_ROWS = ',\n {'
 /** Files are read in parts of about this size, as a large one doesn't fit into one string. */
 const PART_BYTES = 1_000_000
@@ -115,7 +115,7 @@ export function createTable<Row extends object>({ folder, name, idOf, samples, u
     if (known) return known
     let json = Buffer.alloc(0)
     try {
-      json = Buffer.from(`,${JSON.stringify([row], null, 1).slice(1, -2)}`)
+      json = Buffer.from(`,\n ${JSON.stringify(row)}`)
     } catch (error) {
       console.warn(`[service] one of the ${name} can't be written, and will be gone after the next start:`, error)
     }
