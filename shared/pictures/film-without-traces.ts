@@ -63,7 +63,10 @@ function boxAt(bytes: Uint8Array, start: number, limit: number): Box | undefined
 
 function boxesIn(bytes: Uint8Array, { content, end }: Pick<Box, 'content' | 'end'>): Box[] {
   const boxes: Box[] = []
-  for (let box = boxAt(bytes, content, end); box; box = boxAt(bytes, box.end, end)) boxes.push(box)
+  for (let box = boxAt(bytes, content, end); box; box = boxAt(bytes, box.end, end)) {
+    if (boxes.length === MAX_BOXES) throw new RangeError('too many boxes')
+    boxes.push(box)
+  }
   return boxes
 }
 

@@ -12,7 +12,7 @@ const newClaim = z.object({
   proofUrl: z
     .string()
     .trim()
-    .max(512)
+    .max(512, { abort: true }) // the time to compare it grows with the square of its length
     .regex(/^https?:\/\/[^\s/@]+\.\S+$/i, 'Not a web address'),
   contactEmail: z.string().trim().min(1).max(254).optional(),
   message: z.string().trim().min(1).max(1000).optional(),

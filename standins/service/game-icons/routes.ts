@@ -8,6 +8,7 @@ import type { GameIcon } from './records.ts'
 import { isSquareIcon, squarePngOf } from './square-png.ts'
 
 const MAX_ICON_BYTES = 512 * 1024
+const MAX_NAME = 300
 
 const change = z.union([
   z.strictObject({ status: z.enum(['ACTIVE', 'LOCKED']) }),
@@ -34,13 +35,15 @@ export function gameIconRoutes({ files, gameIcons, people, shownMedia }: Service
     route('POST /api/games/process-icons', { access: 'author', perMinute: 60 }, async ({ form, player }) => {
       const body = await form()
       const gameName = String(body.get('gameName') ?? '').trim()
-      if (!gameName) throw new Refusal(400, 'INVALID', 'A game name is needed')
+      const executable = String(body.get('executable') ?? '') || null
+      if (!gameName || gameName.length > MAX_NAME) throw new Refusal(400, 'INVALID', 'A game name is needed')
+      if (executable && executable.length > MAX_NAME)
+        throw new Refusal(400, 'INVALID', 'The program has too long a name')
       const sent = await fileIn(body)
       const isPng = sent.subarray(1, 4).toString('latin1') === 'PNG'
       if (!isPng || !isSquareIcon(sent) || sent.length > MAX_ICON_BYTES)
         throw new Refusal(422, 'BAD_ICON', 'The icon must be a small, square PNG')
       if (findGame(gameName)?.picture) return { outcome: 'HAS_ICON' }
-      const executable = String(body.get('executable') ?? '') || null
       const draw = () => squarePngOf(shownMedia, player.userId, sent)
       return { outcome: await gameIcons.offer(player, { gameName, executable, sent, draw }) }
     }),

@@ -9,7 +9,7 @@ import { mailboxPage, unsubscribePage } from './page.ts'
 export const emailAddress = z
   .string()
   .trim()
-  .max(320)
+  .max(320, { abort: true }) // the time to compare it grows with the square of its length
   .regex(/^[^\s@]+@[^\s@.][^\s@]*\.[^\s@]*[^\s@.]$/, 'Not an email address')
 
 /** Mails contain texts by people, so the page that shows them can't run scripts. */
