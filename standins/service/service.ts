@@ -188,6 +188,8 @@ async function handle(
   response: ServerResponse,
   { router, controls, origins, policy, url }: Context,
 ) {
+  // Sent before the last answer on this connection, which no browser does: thousands could come in one piece.
+  if (!response.socket) return void request.socket.destroy()
   try {
     const target = URL.parse(request.url ?? '/', url)
     if (!target) throw new Refusal(400, 'BAD_PATH', 'The address is not readable')
