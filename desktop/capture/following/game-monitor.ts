@@ -134,7 +134,9 @@ export function startGameMonitor(options: GameMonitorOptions): GameMonitor {
   /** A screenshot may lie open for long over a game that has ended meanwhile. */
   function lookWhileBusy() {
     const hasEnded = held !== undefined && !isProcessRunning(held.pid) && !options.overlaySeesGame()
-    if (isInGame && hasEnded) noteGame(false)
+    if (!isInGame || !hasEnded) return
+    noteGame(false)
+    noteView(false)
   }
 
   async function poll() {
