@@ -141,7 +141,7 @@ export function fileChooserQuestion(options: FileChooserOptions): QuestionOption
     const up = parse(folder).root === folder ? '' : wayTo(dirname(folder), '<span>..</span>', 'folder')
     const list = entries.length > 0 ? entries.map(row).join('') : `<p class="empty">${escapeMarkup(texts.empty)}</p>`
     const nameFields = {
-      save: `<input class="name" name="name" value="${escapeMarkup(form.get('take') ?? form.get('name') ?? suggestedName)}" autofocus>`,
+      save: `<input class="name" name="name" value="${escapeMarkup(form.get('take') ?? form.get('name') ?? suggestedName)}" aria-label="${escapeMarkup(title)}" autofocus>`,
       folder: takesNewFolder
         ? `<input class="name" name="name" placeholder="${escapeMarkup(texts.newFolder)}" aria-label="${escapeMarkup(texts.newFolder)}">`
         : '',

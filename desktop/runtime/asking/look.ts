@@ -53,6 +53,9 @@ export const assets: Readonly<Record<string, { type: string; text: string }>> = 
   'keys.js': { type: 'text/javascript; charset=utf-8', text: KEYS },
 }
 
+/** How many letters of usual width take the same room: Japanese and Chinese ones are twice as wide. */
+export const widthOf = (text: string) => text.replace(/[\u2E80-\uFF60]/g, 'xx').length
+
 export interface AskingPage {
   title: string
   body: string

@@ -1,5 +1,6 @@
 import { escapeMarkup } from '../../../shared/escape-markup.ts'
 import type { MessageBox } from '../runtime.ts'
+import { widthOf } from './look.ts'
 import type { QuestionOptions } from './questions.ts'
 
 const WIDTH = 540
@@ -7,7 +8,7 @@ const CHARACTERS_IN_LINE = 74
 const CHARACTERS_IN_HEADING = 50
 
 const linesOf = (text: string, length: number) =>
-  text.split('\n').reduce((lines, line) => lines + Math.max(1, Math.ceil(line.length / length)), 0)
+  text.split('\n').reduce((lines, line) => lines + Math.max(1, Math.ceil(widthOf(line) / length)), 0)
 
 function heightOf({ message, detail }: MessageBox) {
   const heading = linesOf(message, CHARACTERS_IN_HEADING) * 24
@@ -20,9 +21,9 @@ function buttonsOf({ buttons, defaultButton = 0, cancelButton }: MessageBox) {
   const place = (index: number) => (index === defaultButton ? 2 : index === cancelButton ? 0 : 1)
   const order = buttons.map((label, index) => ({ label, index })).toSorted((a, b) => place(a.index) - place(b.index))
   return order.map(({ label, index }) => {
-    const isNext = index === defaultButton
-    const looks = isNext ? 'class="next" autofocus' : index === cancelButton ? 'class="quiet" data-cancel' : ''
-    return `<button name="button" value="${index}" ${looks}>${escapeMarkup(label)}</button>`
+    const looks = index === defaultButton ? 'class="next" autofocus' : index === cancelButton ? 'class="quiet"' : ''
+    const cancels = index === cancelButton ? 'data-cancel' : ''
+    return `<button name="button" value="${index}" ${looks} ${cancels}>${escapeMarkup(label)}</button>`
   })
 }
 

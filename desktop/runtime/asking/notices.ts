@@ -3,6 +3,7 @@ import { findProgram } from '../../processes/find-program.ts'
 import type { Display, Notices, Rectangle } from '../runtime.ts'
 import { runProgram } from '../system/run-program.ts'
 import { mainScreen } from '../windows/places.ts'
+import { widthOf } from './look.ts'
 import type { QuestionOptions, Questions } from './questions.ts'
 
 type Notice = Parameters<Notices['show']>[0]
@@ -48,7 +49,7 @@ b { font-size: 15px; line-height: 20px; font-weight: 650; }
 span { color: var(--muted); white-space: pre-line; overflow-wrap: anywhere; }
 `
 
-const heightOf = (body: string) => 52 + Math.ceil(body.length / 50) * 20
+const heightOf = (body: string) => 52 + Math.ceil(widthOf(body) / 50) * 20
 
 function noticeQuestion({ title, body }: Notice, place: Partial<Rectangle>): QuestionOptions<boolean> {
   const page = {
