@@ -169,7 +169,7 @@ export function createTopics(ground: Ground) {
     store,
     people,
     contentReports,
-    onRemoved: (postId) => notifications.withdraw('POST', new Set([postId])),
+    onRemoved: (postIds) => notifications.withdraw('POST', postIds),
     now,
   })
   const comments = createComments({

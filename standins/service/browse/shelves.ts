@@ -56,7 +56,7 @@ export const playerShelf = ({ people, profiles, posts, follows, files }: Service
     gamesOf: () => [],
     orders: { POPULAR: ({ followerCount }) => followerCount ?? 0, RECENT: newest },
     view(profile, viewer) {
-      const own = posts.visibleTo(viewer).filter(({ authorId }) => authorId === profile.user.userId)
+      const own = posts.visibleBy(profile.user.userId, viewer)
       const recentPosts = own.slice(0, RECENT_POSTS).map(({ postId, media: [first] }) => {
         const picture = first?.poster ?? (first?.mediaType === 'IMAGE' ? first.file : undefined)
         return { postId, imageUrl: picture ? files.address(picture) : null, thumbHash: undefined }

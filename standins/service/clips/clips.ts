@@ -7,8 +7,19 @@ import { isPhonePhoto } from './for-others.ts'
 import type { CloudClip } from './records.ts'
 import { sampleClips } from './samples.ts'
 
-/** What the notes on all clips of a player, their manifests, may take together. */
-const MOST_NOTES_LETTERS = 100_000_000
+/**
+ * What the notes on all clips of a player, their manifests, may take together in the records. All that a player has sent
+ * to friends may take as much again.
+ */
+const MOST_NOTES_BYTES = 100_000_000
+
+const measured = new WeakMap<Partial<CloudClip>, number>()
+/** In the records, some letters take six bytes. */
+function notesBytesOf(clip: Partial<CloudClip>) {
+  const bytes = measured.get(clip) ?? Buffer.byteLength(JSON.stringify(clip.manifest ?? ''))
+  measured.set(clip, bytes)
+  return bytes
+}
 
 export type Clips = ReturnType<typeof createClips>
 
@@ -45,18 +56,24 @@ export function createClips({ store, files, contentReports }: ClipsOptions) {
     return clip
   }
 
-  /** Leaves the notes on a clip out if those on the player's other clips leave no room for them. */
-  function withRoom<Noted extends Partial<CloudClip>>({ ownerId, cloudClipId }: CloudClip, noted: Noted): Noted {
-    const { manifest } = noted
-    if (!manifest) return noted
-    const others = clips.filter((each) => each.ownerId === ownerId && each.cloudClipId !== cloudClipId)
-    const letters = others.reduce((sum, each) => sum + (each.manifest?.length ?? 0), manifest.length)
-    return letters > MOST_NOTES_LETTERS ? { ...noted, manifest: undefined } : noted
+  /** Leaves the notes on a clip out if those on other clips of its owner, or of its sender, leave no room for them. */
+  function withRoom<Noted extends Partial<CloudClip>>(clip: CloudClip, noted: Noted): Noted {
+    if (!noted.manifest) return noted
+    const { cloudClipId, ownerId, sharedBy } = clip
+    const others = clips.filter((each) => each.cloudClipId !== cloudClipId)
+    const fitsWith = (counted: readonly CloudClip[]) =>
+      counted.reduce((sum, each) => sum + notesBytesOf(each), notesBytesOf(noted)) <= MOST_NOTES_BYTES
+    const hasRoom =
+      fitsWith(others.filter((each) => each.ownerId === ownerId)) &&
+      (!sharedBy || fitsWith(others.filter((each) => each.sharedBy === sharedBy)))
+    return hasRoom ? noted : { ...noted, manifest: undefined }
   }
 
   return {
     /** All clips of the player that need storage, including those that staff have taken down. */
     keptBy: (player: Player) => clips.filter(({ ownerId }) => ownerId === player.userId),
+    /** Finds the clip whoever owns it. */
+    get: (id: string) => clips.get(id),
     /** For moderation: finds a clip or a copy of it, whoever owns it. */
     findAny: (id: string) => clips.get(id) ?? clips.find(({ sharedFrom }) => sharedFrom === id),
     /** Pinned ones first, then newest first. */
@@ -94,6 +111,9 @@ export function createClips({ store, files, contentReports }: ClipsOptions) {
       clips.change(clip.cloudClipId, withRoom(clip, fields)) ?? { ...clip, ...fields },
     remove({ cloudClipId }: CloudClip) {
       clips.remove((each) => each.cloudClipId === cloudClipId)
+    },
+    forget({ userId }: Player) {
+      clips.remove(({ ownerId }) => ownerId === userId)
     },
     /** After a post was deleted, its clips can be posted again. */
     releaseFrom(postId: string) {

@@ -200,8 +200,9 @@ export function clipRoutes(service: Service): Route[] {
   }
 
   const filmstrips = createSharedTasks<string>()
-  const parts = new Map<string, CloudClip>()
-  const cutOnce = createOnce((requestKey) => parts.get(requestKey))
+  /** The ids of the parts that were cut, by the requests' keys. */
+  const parts = new Map<string, string>()
+  const cutOnce = createOnce((requestKey) => clips.get(parts.get(requestKey) ?? ''))
 
   return [
     route('GET /api/cloud-clips', { access: 'player' }, ({ player, query }) => {
@@ -320,7 +321,11 @@ export function clipRoutes(service: Service): Route[] {
     }),
     route(
       'POST /api/cloud-clips/:cloudClipId/trim',
-      { access: 'player', body: z.object({ startSeconds: z.number().nonnegative(), endSeconds: z.number() }) },
+      {
+        access: 'player',
+        body: z.object({ startSeconds: z.number().nonnegative(), endSeconds: z.number() }),
+        perMinute: 120,
+      },
       async (call) => {
         const { player, params, body } = call
         const { startSeconds, endSeconds } = body
@@ -340,7 +345,7 @@ export function clipRoutes(service: Service): Route[] {
             contentHash: undefined,
             companions: [],
           })
-          parts.set(requestKey, added)
+          parts.set(requestKey, added.cloudClipId)
           void trim(player, clip, added, startSeconds, endSeconds)
           return added
         })

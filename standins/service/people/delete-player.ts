@@ -6,8 +6,8 @@ import type { Player } from './records.ts'
 export async function deletePlayer(service: Service, player: Player) {
   const { people, profiles, follows, posts, comments, clips, notifications, accounts } = service
   const [ownClips, ownPosts] = [clips.keptBy(player), posts.writtenBy(player)]
-  ownClips.forEach(clips.remove)
-  ownPosts.forEach(posts.remove)
+  clips.forget(player)
+  posts.remove(...ownPosts)
   await service.uploads.discard(...ownClips, ...ownPosts.flatMap(({ media }) => media))
   for (const { postId } of ownPosts) comments.removeFrom({ type: 'POST', id: postId })
   await deleteWorks(service, player)

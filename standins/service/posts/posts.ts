@@ -15,7 +15,7 @@ interface PostsOptions {
   store: Store
   people: People
   contentReports: ContentReports
-  onRemoved: (postId: string) => void
+  onRemoved: (postIds: ReadonlySet<string>) => void
   now: () => number
 }
 
@@ -57,6 +57,8 @@ export function createPosts({ store, people, contentReports, onRemoved, now }: P
     maySee,
     processingOf,
     visibleTo: (viewer: Viewer) => newest((post) => maySee(viewer, post)),
+    visibleBy: (authorId: string, viewer: Viewer) =>
+      newest((post) => post.authorId === authorId && maySee(viewer, post)),
     /** Leaves out posts that the viewer has hidden or reported. They can only be opened by a link. */
     offeredTo: (viewer: Viewer) =>
       newest(
@@ -99,9 +101,10 @@ export function createPosts({ store, people, contentReports, onRemoved, now }: P
     add: (post: Post) => posts.put(post),
     /** If the post was deleted meanwhile, it isn't stored again. */
     change: (post: Post, fields: Partial<Post>) => posts.change(post.postId, fields) ?? { ...post, ...fields },
-    remove({ postId }: Post) {
-      posts.remove((each) => each.postId === postId)
-      onRemoved(postId)
+    remove(...gone: readonly Post[]) {
+      const ids = new Set(gone.map(({ postId }) => postId))
+      posts.remove(({ postId }) => ids.has(postId))
+      onRemoved(ids)
     },
 
     /** Ends the processing of all posts with this result. */

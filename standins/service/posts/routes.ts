@@ -5,7 +5,7 @@ import { gameView, postGameView } from '../games/views.ts'
 import { pageOf } from '../http/paging.ts'
 import { route, type Route } from '../http/router.ts'
 import { whomNamedIn } from '../people/named.ts'
-import type { Player, Viewer } from '../people/records.ts'
+import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { hashtagsOf } from './hashtags.ts'
 import { MAX_CAPTION, type Post } from './records.ts'
@@ -19,9 +19,6 @@ const REACTIONS = ['LIKE', 'FUNNY', 'SHOCKED', 'SAD'] as const
 /** Reading posts, and reactions, reposts and the like. */
 export function postRoutes(service: Service): Route[] {
   const { posts, comments, clips, creators, people, files, uploads, notifications, achievements, now } = service
-
-  const visibleOf = (userId: string, viewer: Viewer) =>
-    posts.visibleTo(viewer).filter(({ authorId }) => authorId === userId)
 
   function react(player: Player, postId: string, type: ReactionKind | undefined) {
     const post = posts.findFor(player, postId)
@@ -67,7 +64,7 @@ export function postRoutes(service: Service): Route[] {
   const reacting = { access, perMinute: 120, act: 'react to a post' } as const
   return [
     route('GET /api/posts/me/stats', { access }, ({ player }) => {
-      const own = visibleOf(player.userId, player)
+      const own = posts.visibleBy(player.userId, player)
       const sum = (pick: (post: Post) => number) => own.reduce((total, post) => total + pick(post), 0)
       return {
         postCount: own.length,
@@ -83,12 +80,12 @@ export function postRoutes(service: Service): Route[] {
       postView(service, posts.findBySlugFor(player, params.slug), player),
     ),
     route('GET /api/posts/by-user/:userId', { access: 'visitor' }, ({ player, params, query }) =>
-      pageOf(visibleOf(params.userId, player), query, (post) => postView(service, post, player)),
+      pageOf(posts.visibleBy(params.userId, player), query, (post) => postView(service, post, player)),
     ),
     route(
       'GET /api/posts/by-user/:userId/count',
       { access: 'visitor' },
-      ({ player, params }) => visibleOf(params.userId, player).length,
+      ({ player, params }) => posts.visibleBy(params.userId, player).length,
     ),
     route('GET /api/posts/by-hashtag/:hashtag', { access: 'visitor' }, ({ player, params, query }) => {
       const [hashtag, experience] = [params.hashtag.toLowerCase(), query.get('ugc')]
