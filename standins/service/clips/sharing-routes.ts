@@ -94,7 +94,11 @@ export function clipSharingRoutes(service: Service): Route[] {
     })),
     route(
       'POST /api/cloud-clips/:cloudClipId/share',
-      { access: 'author', body: z.object({ recipientIds: z.array(z.string()).min(1).max(MAX_RECIPIENTS) }) },
+      {
+        access: 'author',
+        body: z.object({ recipientIds: z.array(z.string()).min(1).max(MAX_RECIPIENTS) }),
+        perMinute: 120,
+      },
       (call) => {
         const { player, params, body } = call
         const clip = clips.findFinished(player, params.cloudClipId)

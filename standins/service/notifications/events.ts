@@ -25,6 +25,8 @@ interface StreamEvent {
 
 const HEARTBEAT_MS = 25_000
 const MOST_OF_A_PLAYER = 50
+/** A client that leaves more than this unread is closed. Thousands of events that are sent at once take less. */
+const MOST_UNREAD_BYTES = 5_000_000
 
 function frame({ id, name, data }: StreamEvent) {
   const lines = [id && `id: ${id}`, name && `event: ${name}`, `data: ${JSON.stringify(data)}`]
@@ -37,7 +39,11 @@ export function createEventStreams(): EventStreams {
 
   function write(text: string, userId: string | 'everybody') {
     if (silent) return
-    for (const stream of streams) if (userId === 'everybody' || stream.userId === userId) stream.response.write(text)
+    for (const { response, ...stream } of streams) {
+      if (userId !== 'everybody' && stream.userId !== userId) continue
+      if (response.writableLength > MOST_UNREAD_BYTES) response.destroy()
+      else response.write(text)
+    }
   }
 
   const heartbeat = setInterval(() => write(': still here\n\n', 'everybody'), HEARTBEAT_MS)
