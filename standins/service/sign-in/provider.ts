@@ -78,8 +78,12 @@ export function signInRoutes(service: Service): Route[] {
   }
 
   function createAccount({ hasEmail }: { hasEmail: boolean }): Account {
-    const isFree = (name: string) =>
-      !people.isNameTaken(name) && !accounts.find(({ email }) => email === newEmailOf(name))
+    const taken = new Set([
+      ...accounts.all().map(({ email }) => email),
+      ...people.forSignIn().map((player) => newEmailOf(player.displayName)),
+    ])
+    // Which names look the same takes long to find out, so that comes last.
+    const isFree = (name: string) => !taken.has(newEmailOf(name)) && !people.isNameTaken(name)
     let number = 1
     while (!isFree(`Player${number}`)) number++
     const displayName = `Player${number}`
