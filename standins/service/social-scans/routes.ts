@@ -61,14 +61,18 @@ export function socialScanRoutes({ store, files, clipMedia, now }: Service): Rou
         throw new Refusal(400, 'INVALID', 'durationSeconds is not the length of a stream')
       return { available: true }
     }),
-    route('POST /api/social-scans/uploads', { access: 'player', body: announcement }, ({ player, body }) => {
-      const id = randomUUID()
-      scans.put({ id, ownerId: player.userId, state: 'announced' })
-      return reply(201, {
-        uploadId: id,
-        uploadUrl: files.uploadAddress(soundOf(id), 'audio/ogg', body.bytes, now() + ADDRESS_MS),
-      })
-    }),
+    route(
+      'POST /api/social-scans/uploads',
+      { access: 'player', body: announcement, perMinute: 20 },
+      ({ player, body }) => {
+        const id = randomUUID()
+        scans.put({ id, ownerId: player.userId, state: 'announced' })
+        return reply(201, {
+          uploadId: id,
+          uploadUrl: files.uploadAddress(soundOf(id), 'audio/ogg', body.bytes, now() + ADDRESS_MS),
+        })
+      },
+    ),
     route(
       'POST /api/social-scans/:scanId/start',
       { access: 'player', body: z.object({}) },
