@@ -49,7 +49,7 @@ test('a player who sends many calls at once leaves room for those of others', as
   })
   const router = createRouter({ routes: [answering], gate, now: Date.now, workPath })
   const ask = (name: string, remoteAddress: string) => {
-    const exchange = { request: { socket: { remoteAddress } }, response: {} } as unknown as Exchange
+    const exchange = { request: { socket: { remoteAddress } }, response: { closed: true } } as unknown as Exchange
     return router.answer(router.find('GET', `/${name}`)!, new URL('http://a'), exchange)
   }
   await Promise.all([ask('a1', 'a'), ask('a2', 'a'), ask('a3', 'a'), ask('b', 'b')])

@@ -189,6 +189,8 @@ interface Exchange {
 }
 
 const MINUTE_MS = 60_000
+/** What may wait in memory for one player or, signed out, one address. */
+const MOST_UNREAD_BYTES = 50_000_000
 
 export function createRouter({
   routes,
@@ -205,6 +207,7 @@ export function createRouter({
   // The most specific routes come first, so that the order in which they are declared doesn't matter.
   const inOrder = routes.toSorted((a, b) => opennessOf(a).localeCompare(opennessOf(b)))
   const recentCalls = new Map<string, number[]>()
+  const openAnswers = new Set<{ caller: string; response: ServerResponse }>()
   const turns = createTurns()
   const forms = createTurns()
 
@@ -251,6 +254,19 @@ export function createRouter({
     recentCalls.set(key, [...calls, now()])
   }
 
+  /** Refuses further answers to somebody who doesn't read the earlier ones, as they would fill the memory. */
+  function noteAnswer(caller: string, response: ServerResponse) {
+    let unreadBytes = 0
+    for (const open of openAnswers) if (open.caller === caller) unreadBytes += open.response.writableLength
+    if (unreadBytes > MOST_UNREAD_BYTES) {
+      throw new Refusal(429, 'TOO_MANY_REQUESTS', 'Read the earlier answers first', { 'Retry-After': '60' })
+    }
+    if (response.closed) return
+    const open = { caller, response }
+    openAnswers.add(open)
+    response.once('close', () => openAnswers.delete(open))
+  }
+
   /** Reads a form. As it needs room until it is answered, each player can only have one at a time. */
   function formInTurn({ request, response }: Exchange, playerId: string, formPath: string) {
     return new Promise<FormData>((resolve) => {
@@ -269,6 +285,7 @@ export function createRouter({
     const { body: schema } = found.options
     const text = schema ? await readText(request) : ''
     await turns.take(caller, othersCalls) // or all that one player sends at once would come before everybody else's
+    noteAnswer(caller, response)
     const given = parseJson(text)
     exchange.onBody?.(given)
     let formPath: string | undefined
