@@ -36,6 +36,8 @@ interface Box {
 const HEADER_BYTES = 8
 const LONG_HEADER_BYTES = 16
 const MAX_BOXES = 10_000
+/** Of the texts and routes that run along with a film. */
+const MAX_PLACES = 100_000
 const MAX_FILLING_BYTES = 2 ** 20
 const BLANKS_BYTES = 2 ** 16
 const MAX_MOVIE_BYTES = 64 * 2 ** 20
@@ -61,10 +63,13 @@ function boxAt(bytes: Uint8Array, start: number, limit: number): Box | undefined
   return end < content ? undefined : { type: typeAt(bytes, start + 4), start, content, end }
 }
 
+/** In the head of the film that `cleanMovie` reads, which makes no pause. */
+let boxesRead = 0
+
 function boxesIn(bytes: Uint8Array, { content, end }: Pick<Box, 'content' | 'end'>): Box[] {
   const boxes: Box[] = []
   for (let box = boxAt(bytes, content, end); box; box = boxAt(bytes, box.end, end)) {
-    if (boxes.length === MAX_BOXES) throw new RangeError('too many boxes')
+    if (++boxesRead > MAX_BOXES) throw new RangeError('too many boxes')
     boxes.push(box)
   }
   return boxes
@@ -96,6 +101,7 @@ function isShown(movie: Uint8Array, track: Box) {
 
 /** What changes in a film's head, and where other tracks run along with the film. Undefined for a damaged head. */
 function cleanMovie(movie: Uint8Array, start: number): Change[] | undefined {
+  boxesRead = 0
   const changes: Change[] = []
   /** Turns a box into an empty one, which all readers skip. */
   const blank = (box: Box) => {
@@ -115,6 +121,7 @@ function cleanMovie(movie: Uint8Array, start: number): Change[] | undefined {
         notes.forEach(blank)
       } else {
         changes.push(...samplesOf(movie, box))
+        if (changes.length > MAX_PLACES) throw new RangeError('too many places')
         blank(box)
       }
     }
