@@ -4,6 +4,8 @@ import { pipeline } from 'node:stream/promises'
 import { Refusal } from './refusal.ts'
 
 const MAX_JSON_BYTES = 2 * 1024 * 1024
+/** Of a form without files. Each of its fields takes much more room in memory. */
+const MAX_FIELDS_BYTES = 100_000
 const MAX_FORM_BYTES = 110 * 1024 * 1024
 const MOST_FIELDS = 100
 /** Of a field in a form: its name, and a file's name and type. */
@@ -50,7 +52,8 @@ export async function readForm(request: IncomingMessage, workPath: string): Prom
   const type = request.headers['content-type'] ?? ''
   const form = new FormData()
   if (/^application\/x-www-form-urlencoded/i.test(type)) {
-    for (const [name, value] of new URLSearchParams(await readText(request))) form.append(name, value)
+    for (const [name, value] of new URLSearchParams((await readBytes(request, MAX_FIELDS_BYTES)).toString('utf8')))
+      form.append(name, value)
     return form
   }
   const boundary = /^multipart\/form-data;.*\bboundary="?([^\s";]+)/i.exec(type)?.[1]
