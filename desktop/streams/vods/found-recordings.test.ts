@@ -124,6 +124,9 @@ test('other files are offered until the player has chosen, and never while they 
   for (const name of ['mine.mp4', 'unwanted.flv', 'notes.txt', 'paused.mkv']) writeFileSync(at(name), 'video')
   mkdirSync(at('mine clips (2)'))
   writeFileSync(at('mine clips (2)/exported.mp4'), 'video')
+  // What ends just when another recording begins would be its earlier part.
+  const earlier = Date.now() / 1000 - 30
+  for (const name of ['mine.mp4', 'unwanted.flv']) utimesSync(at(name), earlier, earlier)
   const recorder = openSync(at('paused.mkv'), 'a')
   expect(await open().scan()).toEqual([])
   minutesLater(5)

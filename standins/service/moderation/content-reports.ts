@@ -75,6 +75,7 @@ export function createContentReports({ store, now }: { store: Store; now: () => 
     list: (status: string | null, targetType: string | null) =>
       reports
         .filter((report) => (!status || report.status === status) && (!targetType || report.targetType === targetType))
+        .toReversed() // several may come in the same millisecond
         .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)),
     /** Staff may open all reported content, whoever else may see it. */
     mayReview: (viewer: Viewer, targetType: ContentKind, targetId: string) =>
