@@ -26,7 +26,10 @@ export function createPosts({ store, people, contentReports, onRemoved, now }: P
   })
 
   const newest = (test: (post: Post) => boolean) =>
-    posts.filter(test).toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
+    posts
+      .filter(test)
+      .toReversed() // several may come in the same millisecond
+      .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
 
   /** Whether the post waits for staff, or was taken down. */
   const isHeld = ({ postId, scan }: Post) =>
